@@ -44,7 +44,9 @@ const std::vector<s16>& CAudioBufferKeeper::GetMuffledLoop()
     const float share = 1 - std::exp(-2 * kPi * kHighest / float(std::max(PlugFileSnd->SamplesPerSec, 1u)));
     m_MuffledLoop.resize(clear.size());
     float level = 0;
-    for (u32 round = 0; round < 2; ++round) // the second round begins with the level at the loop's end
+    // Filters the loop twice. The second run begins with the level at the loop's end, so that no click is heard where
+    // the loop starts again.
+    for (u32 round = 0; round < 2; ++round)
         for (size_t i = 0; i < clear.size(); ++i) m_MuffledLoop[i] = s16(level += (clear[i] - level) * share);
     m_MuffledLoop.back() = m_MuffledLoop.front();
     return m_MuffledLoop;

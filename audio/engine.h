@@ -3,7 +3,7 @@
 #include "audio/port.h"
 #include "core/engine.h"
 
-// Owns the port through which the program is heard.
+// Owns the CAudioPort, which plays all sounds of the program.
 class CAudioEngine : public CMwEngine {
 public:
     CAudioEngine() : CMwEngine(0x10) {}

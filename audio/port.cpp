@@ -77,7 +77,7 @@ CAudioPort::CAudioPort() : m_UpdateCommand(new CMwCmdFastCall(MwBind<&CAudioPort
 CAudioPort::~CAudioPort()
 {
     m_UpdateCommand->Stop();
-    // Code may still hold the sounds, but they stay silent.
+    // Other code may still hold the sounds. Without a voice, they stay silent.
     for (const CMwNodRef<CAudioSound>& sound : Sounds) sound->Voice.reset();
 }
 
@@ -225,7 +225,8 @@ void CAudioPort::FadeSound(CAudioSound* sound, float from, float to, float secon
         return;
     }
     CAudioSound::SFade& fade = sound->Fade;
-    if (fade.StopsAtEnd) // the sound goes on fading out; if its level was above `from`, it drops to `from`
+    // A sound that is already fading out goes on doing so. Only its level drops to `from`, if it was higher.
+    if (fade.StopsAtEnd)
         fade.Level = std::min(fade.Level, from);
     else
         fade = { from, to, 1 / seconds, stopAtEnd };
@@ -357,7 +358,7 @@ void CAudioPort::SetFixedTime(u32 ms)
 {
     const u32 captureLeftMs = m_CaptureEndMs - GetTimeMs();
     m_FixedTimeMs = ms;
-    m_LastUpdateMs = GetTimeMs(); // so that no time passes for the sounds when the clock is switched
+    m_LastUpdateMs = GetTimeMs(); // otherwise the sounds would jump from the old time to the new one
     m_CaptureEndMs = m_LastUpdateMs + captureLeftMs;
     SetRendersInSteps(IsCapturing || ms != kNoFixedTime);
 }

@@ -116,7 +116,7 @@ protected:
     virtual u32 GetMaxHeardSounds() const { return 256; }
     // Called in each frame with the first AudioEnvironment that a listener has, or with null if no listener has one.
     virtual void UpdateEnvironment(const CPlugAudioEnvironment*, float /*seconds*/) {}
-    // If `true`, Render() mixes the samples, for a capture or a fixed time. Otherwise the device plays them as time
+    // If `true`, RenderStep() mixes the samples, for a capture or a fixed time. Otherwise the device plays them as time
     // passes.
     virtual void SetRendersInSteps(bool) {}
     virtual void RenderStep(u32 /*ms*/) {}

@@ -65,7 +65,7 @@ TEST_F(AudioPort, SoundIgnoresPlayCallsInQuickSuccession)
     Port->AdvanceFixedTime(20);
     sound.Play(3);
     EXPECT_EQ(sound.PlayParam, 3);
-    Port->SetFixedTime(0); // a video begins like this
+    Port->SetFixedTime(0); // sets the clock back, as the start of a video does
     sound.Play(4);
     sound.Play(5);
     EXPECT_EQ(sound.PlayParam, 4);

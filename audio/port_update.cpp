@@ -98,7 +98,8 @@ void CAudioPort::UpdateBalance(u32 now)
 
     const CMwNodRef<CPlugAudioBalance> base = CurBalance;
     CurBalance = new CPlugAudioBalance;
-    // A balance that is not absolute multiplies the values that it finds, so that the balances before it still apply.
+    // Blends the balance `from` into CurBalance. The values of an absolute balance replace those that are there. Any
+    // other balance multiplies them, so that the balances before it still apply.
     const auto add = [&](const CPlugAudioBalance& from, bool isAbsolute, float weight) {
         const auto blend = [=](float& value, float other) {
             value += ((isAbsolute ? other : value * other) - value) * weight;

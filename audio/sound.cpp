@@ -35,7 +35,7 @@ CAudioSound::CAudioSound(CPlugSound& resource, CAudioPort& port) : PlugSound(&re
 void CAudioSound::Play(float unusedValue)
 {
     constexpr u32 kMomentMs = 50;
-    if (!Voice) return; // the port has let go of this sound
+    if (!Voice) return; // the port has destroyed this sound, or is gone itself
     const u32 now = std::max(m_Port.GetTimeMs(), 1u);
     if (IsPlaying() && now - m_StartTimeMs <= kMomentMs) return;
     PlayParam = unusedValue;

@@ -63,8 +63,9 @@ float CAudioSoundEngine::GetMuffling() const
     return ClampReal(muffling, 0, 1);
 }
 
-// Divides `gain` between the tracks of the two loops whose Rpm are next to `rpm`. Counts only loops of the perspective
-// `kind` that were recorded with an open throttle or, without `isThrottled`, with a closed one.
+// Divides `gain` between the two loops that were recorded nearest to `rpm`, one below and one above it. Chooses only
+// among loops of the perspective `kind` (exhaust, engine or body) that were recorded with an open throttle or, without
+// `isThrottled`, with a closed one.
 static void AddNeighbours(const CPlugSoundEngine2& engine, CPlugSoundEngine2::EPerspective kind, bool isThrottled,
                           float rpm, float gain, std::span<SAudioTrack> tracks)
 {

@@ -83,10 +83,10 @@ private:
     float GetSpeedNormalised() const { return Resource().MaxSpeed == 0 ? 0 : Speed / Resource().MaxSpeed; }
     void SetSpeedNormalised(float part) { Speed = Resource().MaxSpeed * part; }
 
-    // chosen at each start, so that impacts do not all sound alike
+    // The volume and the pitch of an impact are chosen at random at each start, so that impacts do not all sound alike.
     float m_RandomImpactGain = 1, m_RandomImpactPitch = 1;
 };
 
-// Returns the file of the component, with the volume and the pitch that belong to `rpmOrSpeed`. Surfaces pass a speed
-// or an intensity.
+// Returns what one component of a sound plays: its file, with the volume and the pitch that belong to `rpmOrSpeed`.
+// This value is the Rpm of an engine, the speed of something that rolls, or the SkidIntensity of something that slides.
 SAudioTrack TrackOfComponent(const CPlugSoundEngineComponent* component, float rpmOrSpeed);

@@ -140,7 +140,7 @@ void CControlBase::UpdateStyleEffects()
     if (master && !EffectState && GetDisplayTree()) EffectState = std::make_shared<CControlEffectState>(*this, *master);
 }
 
-// Ends the control's effects, but keeps new ones that the control may get when CompleteHide draws it.
+// Ends the present effects. Meanwhile, CompleteHide may draw the control and so give it new effects: these stay.
 void CControlBase::ReleaseEffectState()
 {
     const auto state = EffectState;
@@ -382,7 +382,7 @@ void CControlBase::SetBoxFromVisual(bool evenIfTaken)
     if (!tree->Visual && !tree->GetChilds().empty() && name.size() > 5 && name.ends_with("_Deco"))
         tree = tree->GetChilds()[0].Get();
     m_IsBoxVisualTaken = true;
-    if (!tree->Visual) return; // an earlier call has taken the visual, or there never was one
+    if (!tree->Visual) return; // an earlier call has moved the visual to BoxSource, or there never was one
     BoxSource = tree->Visual;
     Box = BoxSource->GetBBox();
     tree->SetVisual(nullptr);
@@ -587,7 +587,7 @@ void CControlBase::ArchiveFlags(CClassicArchive& archive)
         { 18, &CControlBase::InheritVisualStyle },
     };
     ArchiveBits(archive, *this, kBits);
-    // only read: when a control is written, this is null, because chunk 0x010 holds its style
+    // Old files hold the control's style here. New files hold null, because chunk 0x010 has the style.
     CMwNodRef<CControlStyle> style;
     DoFields(archive, style, OldNod());
     if (!archive.IsWriting) {

@@ -86,7 +86,8 @@ class CControlBase : public CSceneToy {
     bool BindMember(CMwNod* owner, std::string_view path);
     virtual bool BindMemberPath(CMwNod* owner, const SMwMemberPath& path);
     virtual bool AcceptsMemberBinding() const { return false; } // whether the control can be bound to MemberPath
-    // Called in each frame in which the control is shown without the focus, if IsStackNeeded is set.
+    // Updates what the control shows, such as the value of the bound member. Called in each frame in which the control
+    // is shown without the focus, if IsStackNeeded is set.
     virtual void UpdateFromBoundValue() {}
     CMwNod* GetMemberOwner() const { return m_Owner.Nod(); }
     const SMwMemberPath& GetMemberPath() const { return MemberPath; }
@@ -162,7 +163,7 @@ class CControlBase : public CSceneToy {
     // If true, containers with ClipChildren clip the control. A CGameMenuFrame shows only children that have this flag.
     bool IsClipped = true;
     bool IsFocusCaptured = false;
-    bool IsDynamic = false;  // the control's look changes often
+    bool IsDynamic = false;  // set it if the control's look often changes: its geometry is then not marked as static
     bool IsSubSolid = false; // draws into the part of its CControlForm that is named like the control
     bool IsSelected = false;
     bool IsCreatedByScript = false;
@@ -227,8 +228,10 @@ private:
     CControlContainer* Parent = nullptr;
     bool IsHiddenExternal = false, IsHiddenInternal = true;
     bool IsFocused = false;
-    bool IsFocusPending = false; // the focus area looks as if the control had the focus, until the pointer leaves
-    bool HasSolid = false;       // the control has a solid that a designer has drawn, and files hold it
+    // Set when the pointer moves onto a control with CapturesFocus, such as a script editor, which does not get the
+    // focus by that. The focus area then looks as if the control had the focus, until the pointer leaves.
+    bool IsFocusPending = false;
+    bool HasSolid = false; // the control has a solid that a designer has drawn, and files hold it
     bool m_IsBoxVisualTaken = false;
     CMwNodRef<CPlugVisual> BoxSource;
     GmBoxAligned PlacedBox; // the control's box when the parent last placed it
@@ -245,8 +248,8 @@ private:
 CMwNodRef<CControlBase> CreateControl(u32 classId);
 template <class T> CMwNodRef<T> CreateControl() { return static_cast<T*>(CreateControl(ClassIdOf<T>).Get()); }
 
-// Gives the focus to the control. Returns false if the control cannot take it. With `isFromHover`, a control that
-// captures the focus neither gets it nor loses it.
+// Gives the focus to the control. Returns false if the control cannot take it. Set `isFromHover` if the pointer has
+// only moved onto the control: a control with CapturesFocus then neither gets the focus nor loses it.
 bool FocusControl(CControlBase& control, bool isFromHover = false);
 void Unfocus(CControlBase* control);
 void UnfocusGone(CControlBase& control); // takes the focus from a control that disappears

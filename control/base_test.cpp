@@ -7,7 +7,7 @@
 #include "tests/controls.h"
 #include "tests/fixtures.h"
 
-// New controls and styles are saved to as many bytes as ever.
+// The saved size of new controls and styles is fixed here, so that their stored form does not change by accident.
 TEST(ControlFiles, NewControlsKeepTheirStoredForm)
 {
     const struct {

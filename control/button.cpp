@@ -195,16 +195,16 @@ void CControlButton::FindStateTrees()
         });
         if (found != std::end(kNames)) m_StateTrees[found->second] = child;
     }
-    // The pointer meets the button as a whole, not its parts.
+    // The pointer can only hit the button as a whole, not its parts.
     for (CPlugTree* each : tree->GetHierarchy()) each->Flags.IsPickable = each == tree;
 }
 
-// Shows the first part that the solid has, in the order for the present state. Returns false if the solid has none of
-// the parts.
+// Shows the part of the solid that fits the button's state, such as OnFocus, or else the next best part. Returns false
+// if the solid has none of the parts.
 bool CControlButton::ShowStateTree()
 {
-    // There are two orders for each of the states normal, focused and read-only: the first for a button that is off,
-    // the second for one that is on.
+    // Each row lists the parts from the best to the last choice. The states normal, focused and read-only have two rows
+    // each: the first for a button that is off, the second for one that is on.
     constexpr EStateTree kOrders[][kStateTreeCount] = {
         { kOff, kOn, kOffFocus, kOnFocus, kOffGrayed, kOnGrayed },
         { kOn, kOff, kOnFocus, kOffFocus, kOnGrayed, kOffGrayed },

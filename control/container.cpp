@@ -16,7 +16,8 @@
 #include <algorithm>
 #include <charconv>
 
-// A control that is written to an element of the list is inserted there. The control that stood there stays a child.
+// When a tool writes a control to an element of `Childs`, the control is inserted at this place. It does not replace
+// the control that stood there.
 static constexpr SMwNodSlot kChildSlot = {
     ClassIdOf<CControlBase>,
     MwGetCounted,
@@ -562,9 +563,8 @@ void CControlContainer::UpdateClipRect()
         rect = { std::max(rect.XMin, clip.XMin), std::max(rect.YMin, clip.YMin), std::min(rect.XMax, clip.XMax),
                  std::min(rect.YMax, clip.YMax) };
     }
-    // If the box lies outside of the clip rectangle that applies to the parent, the minimum of `rect` is above its
-    // maximum, which would mean that nothing uses this place in `ClipRects`. An empty rectangle outside of the screen
-    // hides the content instead.
+    // If the box lies outside of the parent's clip rectangle, the minimum of `rect` is above its maximum, which marks a
+    // free place in `ClipRects`. An empty rectangle outside of the screen hides the content instead.
     if (rect.XMin >= rect.XMax || rect.YMin >= rect.YMax) rect = { 2, 2, 2, 2 };
     if (std::exchange(overlay->ClipRects[m_ClipIndex], rect) != rect) UpdateClipRectsBelow();
 }

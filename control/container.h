@@ -94,13 +94,14 @@ class CControlContainer : public CControlBase {
     void ClearModel() override;
     void CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) const override;
 
-    // Saves and loads what differs between a copy of the container and its model, such as the children of containers
-    // with AcceptOwnControls, and the state of the controls.
+    // Saves and loads what differs between the container and the model from which it was copied, such as the children
+    // of containers with AcceptOwnControls, and the state of the controls.
     void ArchiveState(CClassicArchive& archive) override;
     void ArchiveControlState(CClassicArchive& archive, u8* version) override;
     static void InsertChildAtSlot(void* slot, CMwNod* nod); // for the class table
 
-    bool AcceptOwnControls = false; // each copy can have children of its own, which only ArchiveState saves
+    // If set, each copy of the container can have children of its own, which only ArchiveState saves.
+    bool AcceptOwnControls = false;
     bool ClipChildren = false;
     u32 PendingCount = 0; // in a menu page: how many hiding effects must end before the page disappears
     CFastString BaseUrl;  // relative links in the container's texts start from here

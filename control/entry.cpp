@@ -212,8 +212,8 @@ void CControlEntry::DiscardEdition()
     Clean();
 }
 
-// Writes the text back to the member if the user has changed it. An unchanged text is not written, because it may show
-// the value rounded. With `isForced`, the member is set to its present value instead, because its setter may do more
+// Writes the text to the member if the user has changed it. An unchanged text is not written, because it may show the
+// value rounded. With `isForced`, the member's own value is written back in this case, because its setter may do more
 // than store it.
 void CControlEntry::Commit(bool isForced)
 {
@@ -268,7 +268,8 @@ bool CControlEntry::OnInputEvent(const SInputValue& event)
             OnAction();
             Commit(true);
         }
-        // A text that was just set counts as unchanged, so the loss of the focus, which follows, does not write it.
+        // SetText marks the text as unchanged. Otherwise, Unfocus could write it to the member: a second time after
+        // Return, and against the user's will after Escape.
         if (m_Edition) m_Edition->SetText(isReturn ? m_Edition->GetText() : FormatBoundValue());
         Unfocus(this);
         Draw();

@@ -41,7 +41,7 @@ class CControlEntry : public CControlText {
     EEntryType Type = EEntryType::Unknown;
     bool ValidateOnLostFocus = true; // if false, only the return key writes the text back
     bool SelectAllOnFocusGained = false;
-    // Set both for a new password. The colour of the text then tells how strong the password is.
+    // For a new password, set both flags. The colour of the text then tells how strong the password is.
     bool IsPassword = false, IsNewPassword = false;
     CFastStringInt String; // the text that is shown while nobody edits it
     u32 MaxLength = 0xFFFFFFFF;

@@ -98,8 +98,8 @@ bool CanBeOnScreen(CControlBase& control)
     GmBoxAligned box = control.ComputeBox();
     if (!overlay || box.IsEmpty()) return true;
     GmBoxAligned view = overlay->Frustum.GetBoundingBox();
-    // The shape of the screen decides how long the view is along the axis that `AdaptRatio` names. The view is taken to
-    // be as long as it can get: kWidest times as long as `Frustum`.
+    // Along the axis that `AdaptRatio` names, the shape of the screen decides how much is in view. To be on the safe
+    // side, kWidest times the length of `Frustum` counts as in view.
     constexpr float kWidest = 2;
     if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeX) view.HalfDiag.x *= kWidest;
     if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeY) view.HalfDiag.y *= kWidest;
@@ -130,7 +130,8 @@ void CControlBase::OnPickLeave(const SScenePickInfo& info)
 bool CControlBase::IsUnderPointer() const
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();
-    // Asks for the control before its trees, because the pointer is on none of the trees while they are drawn anew.
+    // Compares the control before its trees, because the tree that the pointer has hit may be gone: drawing a control
+    // can replace its trees.
     if (picker && picker->GetHoveredMobil() == this) return true;
     const CPlugTree* const picked = picker ? picker->Picker->Result.Tree.Get() : nullptr;
     const CPlugTree* const tree = const_cast<CControlBase*>(this)->GetDisplayTree();
@@ -262,7 +263,7 @@ void CControlContainer::OnFocusLost()
     const auto held = Hold(this);
     if (const auto child = Hold(std::exchange(m_FocusedChild, nullptr)); child && child->IsFocused)
         child->OnFocusLost();
-    // Meanwhile, a command of the child may have given the focus back to this container, or to another child.
+    // The child's command for the lost focus may have given the focus back to this container, or to another child.
     const bool isPassedOn = m_FocusedChild || (Parent && Parent->m_FocusedChild == this);
     if (!isPassedOn) CControlBase::OnFocusLost();
 }

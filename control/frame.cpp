@@ -72,7 +72,7 @@ void CControlFrame::UpdateChildren()
     CControlContainer::UpdateChildren();
     if (CSceneSector* sector = GetSector()) {
         const GmIso4 frame = GetLocation();
-        const auto children = Childs; // effects and moves may change the list
+        const auto children = Childs; // a copy, because OnChildPlaced and SetLocation may change Childs
         for (u32 i = 0; i < children.size() && i < Childs.size(); ++i) {
             if (Childs[i] != children[i]) continue;
             GmIso4 location = ComputeChildRelativeLocation(i);

@@ -128,7 +128,7 @@ void CControlFrameAnimated::SetDoScrolling(bool isScrolling)
 void CControlFrameAnimated::SetupAutoScroll(float pause, bool backAndForth, u32 stepCount, float horizontal,
                                             float vertical, float seconds)
 {
-    // Seconds until the frame scrolls for the first time; `pause` only counts from then on.
+    // The first step begins after this many seconds, each later one after a pause of `pause` seconds.
     constexpr float kFirst = 3;
     ScrollPeriod = pause;
     ScrollCycleTime = seconds;
@@ -136,8 +136,8 @@ void CControlFrameAnimated::SetupAutoScroll(float pause, bool backAndForth, u32 
         { horizontal, vertical }, { ScrollHorizontalHistory, ScrollVerticalHistory }, stepCount, 0, backAndForth
     };
     m_StepWaitStart = MwGetTime(EMwClock::Computer) +
-                      // The wait of `pause` seconds is shifted so that it ends kFirst seconds from now. Only a pause
-                      // of 3000 seconds or more is waited for in full.
+                      // Counts the first pause from such a time that it ends after kFirst seconds. A pause of 3000
+                      // seconds or more is waited for in full.
                       (pause < 1000 * kFirst ? u32(s32((kFirst - pause) * 1000)) : 0);
 }
 

@@ -131,7 +131,7 @@ void CControlLabel::DrawPicture(CMwNod& source, GmVec2 sizeIfNoBox)
     if (!drawTree) return;
     if (m_Picture && (m_Picture->GetParent() != drawTree || m_PictureSource.Get() != &source)) ReleaseTree(m_Picture);
     m_PictureSource = &source;
-    // If this picture was drawn before, it keeps its shader.
+    // A picture that is drawn again keeps its shader, because BuildSpriteTree would make a new one from a bitmap.
     CMwNod* const shading = m_Picture && m_Picture->Shader ? static_cast<CMwNod*>(m_Picture->Shader.Get()) : &source;
     BuildSpriteTree(&m_Picture, shading, { .Size = Box.IsEmpty() ? sizeIfNoBox : GetSize() });
     GmIso4 location;
@@ -155,7 +155,7 @@ void CControlLabel::DrawText()
         text.Box = Box;
     }
     if (m_ShowsOnlyCurrentPage && MaxLine > 0) {
-        // The present text may have fewer pages than the former one.
+        // If a new text has too few pages for `CurrentPage`, its last page is shown.
         if (GetGenText()) CurrentPage = std::min(CurrentPage, std::max(GetPageCount(), 1u) - 1);
         text.FirstLine = CurrentPage * u32(MaxLine);
         text.EndLine = text.FirstLine + u32(MaxLine);

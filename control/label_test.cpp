@@ -30,7 +30,7 @@ struct ControlLabels : ControlScene {
 
 } // namespace
 
-// New controls are saved to as many bytes as ever.
+// The saved size of new controls is fixed here, so that their stored form does not change by accident.
 TEST(PlainControlFiles, NewControlsKeepTheirStoredForm)
 {
     const std::pair<u32, size_t> cases[] = { { ClassIdOf<CControlLabel>, 148 },
@@ -49,7 +49,8 @@ TEST(PlainControlFiles, NewControlsKeepTheirStoredForm)
         << label;
 }
 
-// Names that players have typed are not translated, and keep what stands between two bars at their beginning.
+// Names that players have typed are shown as they are: not translated, and with a tag such as |UD|, which is left out
+// of the game's own texts.
 TEST_F(ControlLabels, ShowUserTextsUntranslated)
 {
     const CClassicI18n before = CClassicI18n::s_Instance;

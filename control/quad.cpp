@@ -98,7 +98,7 @@ void CControlQuad::Place(CPlugTree& tree, float depth)
     tree.SetLocation({ {}, { place.x, place.y, depth } });
 }
 
-// Returns false if no icon is named, or if the style has no icons.
+// Returns false, and draws nothing, if neither the quad nor its style names an icon, or if the style has no icons.
 bool CControlQuad::DrawIcon(CPlugTree& drawTree)
 {
     const CControlStyle& style = GetStyleOrDefault();

@@ -64,7 +64,7 @@ TEST_F(ControlQuads, HaveAGradient)
 {
     Style->QuadGradientColor0 = { 1, 0, 0 };
     Style->QuadGradientColor1 = { 0, 0, 1 };
-    // The letters are the colours of the corners at the top left, top right, bottom right and bottom left.
+    // The letters stand for the colours of the corners, red and blue: top left, top right, bottom right, bottom left.
     const std::pair<u32, const char*> cases[] = {
         { 0, "RBBR" }, { 1, "BRRB" }, { 2, "RRBB" }, { 3, "BBRR" }, { 5, "----" }
     };
@@ -98,7 +98,8 @@ TEST_F(ControlQuads, ShowTheirIconInsteadOfFillAndLines)
     EXPECT_EQ(Shown(0)->GetVertexArray()[0].Color, (GmVec4{ 1, 0.5f, 0, 1 }));
 }
 
-// Older files hold a second size, which counts for controls without a box.
+// Older files hold the size of a quad apart from its `Box`. If the box is empty, the quad takes this size when it is
+// drawn.
 TEST_F(ControlQuads, QuadsFromOldFilesGetTheirSizeWhenDrawn)
 {
     const CMwNodRef<CControlQuad> quad = CreateControl<CControlQuad>();

@@ -16,14 +16,14 @@ class CControlText : public CControlBase {
     void OnAddedToScene() override;
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
     void SetSize(GmVec2 size) override;
-    void ForgetTextSize(); // a size that came from a former text is computed anew
+    void ForgetTextSize(); // if the control has taken its size from its text, the text is measured again
     std::vector<CPlugTree*> GetTreesForEffects() const override { return { TextTree.Get() }; }
 
     float ClipLength = -1; // above 0: the greatest width; a single line is squeezed into it, several wrap
     ETextMode TextMode = ETextMode::Default;
     s32 MaxLine = -1;                 // the most lines that are shown; 0: all, -1: the text has a single line
     bool IndentsWrappedLines = false; // when a line wraps, indents all its rows but the first
-    CMwNodRef<CPlugTree> LinkTree;    // the marks of the text's links, made by the SControlLinksOwner
+    CMwNodRef<CPlugTree> LinkTree;    // the pictures that mark the links in the text; the SControlLinksOwner makes them
 
 protected:
     // Uses `defaultMode` if the control has no text mode of its own.

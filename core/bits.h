@@ -38,7 +38,7 @@ template <class Word> void DoBits(CClassicArchive& archive, Word* word)
     BITS_GET(name, word, ParamKind<BITS_TYPE(name, word)>), BITS_SET(name, word, ParamKind<BITS_TYPE(name, word)>))
 #define BITS_READ(name, word) VALUE(BITS_TYPE(name, word), name, .Access = kRead, \
     BITS_GET(name, word, ParamKind<BITS_TYPE(name, word)>))
-// A bit field whose number stands for one of the named values.
+// A bit field whose number is the index of a name. The names are the last arguments.
 #define BITS_CHOICE(name, word, ...) ROW(name, EMwParam::Enum, .Values = {__VA_ARGS__}, \
     BITS_GET(name, word, EMwParam::Enum), BITS_SET(name, word, EMwParam::Enum))
 // clang-format on

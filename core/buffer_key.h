@@ -11,7 +11,7 @@ public:
     virtual ~CFastBufferKeyBase() = default;
 
     virtual SFastKeyTimes GetKeyTimes() const = 0;
-    // The key keeps its place in the list until SortByTime is called.
+    // Only changes the time. The key moves to its new place in the list when SortByTime is called.
     virtual void SetKeyTime(u32 index, float time) = 0;
     virtual void CopyKeyValue(u32 from, u32 to) = 0;
     virtual void InsertKey(u32 index, float time) = 0; // the key gets the default value of its type

@@ -9,7 +9,8 @@ static float Lerp(float a, float b, float t) { return a + (b - a) * t; }
 
 void SCameraLens::SetInterpolated(const SCameraLens& a, const SCameraLens& b, float t)
 {
-    // If only one of the two lenses sets a distance, that distance is taken as it is.
+    // A lens can leave StereoScreenDist, NearZ and FarZ unset. If only one of the two lenses sets such a distance, it
+    // is taken as it is.
     const auto lerpSet = [t](float x, float y, bool hasX, bool hasY) {
         return hasX && hasY ? Lerp(x, y, t) : hasX ? x : hasY ? y : -1.0f;
     };

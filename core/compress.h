@@ -13,8 +13,8 @@ bool Inflate(std::span<const u8> data, std::vector<u8>* out, u32 maxSize, EZlib 
 u32 ComputeCrc32(std::span<const u8> data);
 bool ComputeCrc32OfStream(CClassicBuffer& stream, u32 end, u32* crc); // reads from the stream's position to `end`
 
-// A packed block, within the larger memory in which it was made. CompressLzoBlock copies the block out of this memory;
-// MakeLzoBlock saves the copy.
+// A packed block at the beginning of `Room`, which can be larger than the block. CompressLzoBlock returns a copy
+// without the unused memory.
 struct SLzoBlock {
     std::unique_ptr<u8[]> Room;
     u32 Size = 0;

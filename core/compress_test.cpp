@@ -65,7 +65,7 @@ TEST(LzoBlocks, DamagedBlocksFailAndLogTheReason)
         { "00 00 00 10  05 00 00 00  11 00 00 00 00", "Corrupted compressed Block? (size = 268 435 456, 5)" },
         { "FF FF FF 0F  05 00 00 00  11 00 00 00 00", "Corrupted compressed Block? (size = 268 435 455, 5)" },
         { "05 00 00 00  09 00 00 00  16 68 65", "Could not read all compressed data. (CompressedSize = 9, Uncom" },
-        // the data repeats bytes from before its beginning
+        // the packed data says to repeat bytes from before the beginning of the unpacked data
         { "05 00 00 00  05 00 00 00  12 68 40 FF FF", "es corrompues? LzoRet (" },
     };
     for (const auto& [block, text] : cases) {

@@ -4,8 +4,8 @@
 
 #include <cmath>
 
-// Finds a span by halving, for a time that lies within the keys. If the keys do not ascend, the span holds the time,
-// but need not be the first one that does.
+// Finds two neighbouring keys around `time` by halving the list, and returns the first of them. `time` must lie between
+// the first key and the last one. If the keys are out of order, other neighbours may fit, too.
 static u32 Bisect(const SFastKeyTimes& keys, float time, bool searchForward)
 {
     u32 first = 0;

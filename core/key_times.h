@@ -28,9 +28,10 @@ struct SKeySpan {
     float Factor = 0; // 0 to 1 from Prev to Next; 0 where they coincide
 };
 
-// Finds the keys around a time. Returns false if there are no keys. Up to the first key and from the last one on, both
-// ends of the span are that key. Where keys share a time, the first fitting span in the direction of the search is
-// taken.
+// Finds the keys around a time. Returns false if there are no keys. Up to the first key, Prev and Next are both this
+// key, and from the last key on, both are the last one. The search goes towards later keys if `searchForward` is set,
+// and else towards earlier ones. If several spans fit, because keys share a time, the search takes the first that it
+// meets.
 bool FindKeyInterval(const SFastKeyTimes& keys, float time, SKeySpan* span, bool searchForward = true);
 // Like FindKeyInterval, but also sets the factor, which tells how far `time` lies between the two keys. Returns false
 // for a time beyond 1e37, too.

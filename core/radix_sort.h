@@ -5,9 +5,9 @@
 #include <span>
 #include <vector>
 
-// Ranks items by a key. Items with equal keys keep the order that Ranks has from the last sorting, if the last sorting
-// had as many items. To sort by several keys, therefore sort by the least important key first. Before other items are
-// sorted, clear Ranks.
+// Ranks items by a key. Items with equal keys stay in the order that Ranks has from the sorting before, if that one had
+// as many items. To sort by several keys, therefore sort once by each key, the least important one first. Clear Ranks
+// before you sort other items, because the former order means nothing for them.
 class CFastRadixSort {
 public:
     void SortNat32(std::span<const u32> keys);

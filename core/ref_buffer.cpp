@@ -23,7 +23,8 @@ MW_CLASS_TABLE(CMwRefBuffer) = {
             for (SMwRefBufferItem& item : list.Nods) {
                 CMwNod* nod = item.Nod.Get();
                 archive.DoNodPtr(&nod, ClassIdOf<CMwNod>);
-                // The node is held even without UseAddRefRelease, because perhaps nothing else holds it yet.
+                // A node that was just loaded is kept alive even without UseAddRefRelease, because perhaps nothing else
+                // holds it yet.
                 if (!archive.IsWriting) item = nod;
             }
         }},

@@ -43,7 +43,7 @@ TEST(RefBuffers, CountReferencesOnlyWithUseAddRefRelease)
     list.RemoveAt(0);
     EXPECT_EQ(CMwNod::s_LiveCount, before + 2);
 
-    // The flag may also change when the list already has nodes.
+    // UseAddRefRelease can also be switched when the list already has nodes.
     list.SetUseAddRefRelease(true);
     for (CMwNod* added : { new CMwNod, nod.Get() }) list.Add(added);
     list.SetUseAddRefRelease(false);

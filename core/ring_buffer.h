@@ -16,7 +16,8 @@ public:
         if (count != 0 && count < this->size()) this->resize(count);
     }
     void PushFront(T value) { InsertAt(0, std::move(value)); }
-    // Returns false if `index` is higher than the number of values, or if the value would drop out at once.
+    // Returns false, and inserts nothing, if `index` is higher than the number of values, or if it is the end of a full
+    // buffer.
     bool InsertAt(u32 index, T value)
     {
         if (index > this->size() || (m_MaxCount != 0 && index >= m_MaxCount)) return false;

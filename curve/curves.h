@@ -2,8 +2,9 @@
 
 #include "curve/keys.h"
 
-// A list of curves, each for one value X of a further input, in ascending order. Between two values of X, the curves of
-// both are blended. A missing curve counts as 0.
+// Computes a value from an input x and one or more further inputs. Each curve in the list belongs to one X, in
+// ascending order, and computes the value from the further inputs. Between two X, the results of their curves are
+// blended. A missing curve counts as 0.
 template <class T> class CFuncCurvesOf : public CFunc {
 public:
     struct SItem {

@@ -53,7 +53,8 @@ class CFuncShader : public CFuncPlug {
     virtual const CFastString* GetLayerName() const { return nullptr; } // the layer that this function drives, or null
     // The functions in this list, or null if this is no list.
     virtual CFastArray<CMwNodRef<CFuncShader>>* GetFuncs() { return nullptr; }
-    // Removes the first function that drives the layer, which may leave `holder` empty. Returns false if there is none.
+    // Removes the first function that drives the layer. This is either `*holder` itself, which then becomes null, or a
+    // function in the list that `*holder` is. Returns false if there is none.
     static bool RemoveLayerFuncs(CMwNodRef<CFuncShader>* holder, CMwId layer);
 };
 

@@ -30,7 +30,9 @@ class CFuncKeysPath : public CFuncKeysTransQuat {
     float CurveParam1 = 0; // tension or bias, depending on DrawMode
     float CurveParam2 = 1; // skew of BezierSpline and BetaSpline; at 1, earlier and later keys weigh the same
     bool UseTangentOrientation = false;
-    std::optional<GmTransQuat> GuidePoseBeforeFirstKey, GuidePoseAfterLastKey; // guide poses only shape the curve
+    // Poses beyond the two ends of the way. No object moves there: they only decide how the way curves, and how objects
+    // turn, at its ends.
+    std::optional<GmTransQuat> GuidePoseBeforeFirstKey, GuidePoseAfterLastKey;
 
 private:
     void ArchiveCurve(CClassicArchive& archive);

@@ -79,13 +79,15 @@ float CFuncKeysTrans::GetLengthBetween(EFuncTransInterp interp, float from, floa
         return SPlace{ time, position, key };
     };
     SPlace a = placeAt(from, 0);
-    std::vector<SPlace> ends{ placeAt(to, 0) }; // the ends of the stretches still to be measured, the next one last
+    // A stretch of the way that is too long is halved. `ends` holds the ends of all stretches that are still to be
+    // measured, the next one last.
+    std::vector<SPlace> ends{ placeAt(to, 0) };
     for (bool isWhole = true; !ends.empty(); isWhole = false) {
         const SPlace b = ends.back();
         const float chord = Length(b.Position - a.Position), middle = (a.Time + b.Time) / 2;
         const bool isShort = maxChordLength > chord && !(isWhole && IsClosed) && b.Key <= a.Key + 1;
         if (!isShort && middle != a.Time && middle != b.Time && IsRealValid(chord)) {
-            // The key at the time `middle` is searched from the earlier of the two keys on.
+            // The search for the keys around `middle` begins at the earlier one of the keys of `a` and `b`.
             ends.push_back(placeAt(middle, std::min(a.Key, b.Key)));
             continue;
         }

@@ -71,7 +71,7 @@ TEST(FuncEnum, ShowsTheAtlasCellOfAValue)
     // A value without a picture shows the engine's default icon, if there is one.
     EXPECT_FALSE(func.CreateValueQuad(&tree, 9, {}));
     struct CQuietEngine : CPlugEngine {
-        // Replaces CPlugEngine::OnRegistered, which would affect other tests.
+        // Does nothing, because CPlugEngine::OnRegistered changes static lists, which other tests use.
         void OnRegistered() override {}
     };
     CMwEngineMain engines;

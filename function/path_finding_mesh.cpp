@@ -189,7 +189,8 @@ u32 CPfmMesh::FindPlaneById(u32 id) const
     return at != m_Planes.end() && at->Id == id ? u32(at - m_Planes.begin()) : kNone;
 }
 
-// Fills the visits so that each leads to the next triangle towards the goal. Returns false if no way leads there.
+// Finds a way from the triangle `start` to the triangle `goal`. Each triangle on the way then has the next one in its
+// Visit.Next. Returns false if there is no way.
 bool CPfmMesh::Search(u32 start, const GmVec3& from, u32 goal, const GmVec3& to)
 {
     // `open` is sorted by cost. A triangle that is reached again at a lower cost gets a second entry. Its first entry

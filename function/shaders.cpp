@@ -21,8 +21,8 @@ static void SetFuncSlot(void* slot, CMwNod* func)
     if (!HoldsSlot(func, slot)) MwSetCounted(slot, func);
 }
 
-// Lists inside a list are replaced by their functions when a file is read. If these lists stayed, and each list of a
-// chain named the next one twice, the work would double with each list.
+// When a file is read, OpenLists replaces each list inside a list by its functions. Otherwise a file could hold a chain
+// of lists, each of which names the next one twice, and the work would double with each list.
 static bool IsList(const CMwNodRef<CFuncShader>& func) { return func && func->IsKindOf(ClassIdOf<CFuncShaders>); }
 
 // Puts the functions of inner lists, which files may contain, in the place of these lists.
@@ -151,7 +151,7 @@ void CFuncShaderTweakKeysTranss::Apply(float x, CPlugShader& shader, CFuncStateR
     STweakState& state = GetFuncState<STweakState>(cache);
     const u32 count = u32(KeysTranss.size());
     state.Hints.resize(count);
-    // A program that was made for fewer than `count` bones is compiled again for all bones.
+    // A GPU program that was compiled for fewer than `count` bones is compiled again for all bones.
     CPlugFileGPUV* const program = shader.GetVertexProgram();
     if (program && program->GetDefineNatural("DBoneCount", count) < count) {
         program->SetDefineNatural("DBoneCount", count);

@@ -8,7 +8,7 @@
 class CFuncShaders : public CFuncShader {
     MW_CLASS(CFuncShaders, CFuncShader)
 
-    void AddFunc(CFuncShader* func); // ignores functions that are in the list already, and other objects of this class
+    void AddFunc(CFuncShader* func); // ignores functions that are in the list already, and lists of functions
 
     CFuncStateRef NewCache(CPlugShader& shader) const override;
     void Apply(float x, CPlugShader& shader, CFuncStateRef& cache) override;
@@ -33,7 +33,8 @@ template <>
 inline constexpr SMwEnum EnumOf<EFuncFxFactorType> = { "CFuncShaderFxFactor::EFctType",
                                                        { "Linear", "Smooth", "Refresh glow" } };
 
-// How strong an effect is, for renderers.
+// Tells renderers how strong the effect MapFx is, such as the light that a surface gives off by itself. No code here
+// uses it.
 class CFuncShaderFxFactor : public CFuncShader {
     MW_CLASS(CFuncShaderFxFactor, CFuncShader)
 

@@ -4,7 +4,7 @@
 #include "core/id.h"
 #include "curve/func.h"
 
-// Sways a tree by shearing it.
+// Lets a node of a model sway, by shearing it.
 class CFuncTreeBend : public CFuncTree {
     MW_CLASS(CFuncTreeBend, CFuncTree)
 

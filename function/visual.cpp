@@ -91,7 +91,7 @@ struct SShiver {
     CPlugRestShape Rest;
     const CPlugVisual* const Key;
     std::vector<float> Shares;
-    SFuncShiverPlane Planes[2]; // the planes for which Shares were computed
+    SFuncShiverPlane Planes[2]; // the planes from which the factors in `Shares` were computed
     u32 Frame = 0;
 };
 

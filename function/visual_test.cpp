@@ -45,7 +45,7 @@ TEST(FuncVisual, ShiverMovesVerticesOncePerFrame)
         shiver.Apply(0, *flag, state);
         EXPECT_FLOAT_EQ(flag->GetVertexArray()[1].Pos.z, top);
     }
-    // If the state goes on to another visual, the former visual gets its shape back.
+    // If the function changes another visual with the same state, the first visual gets its own shape back.
     const auto other = MakeFlag();
     other->GetVertexArray()[1].Pos.x = 100;
     shiver.Apply(0, *other, state);

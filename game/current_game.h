@@ -18,7 +18,7 @@ struct SCurrentGame {
     CMwNodLink<CGameCtnChallenge> Map = {};
     CMwNodLink<CGameDrovaTitle> Title = {};
     CMwNodLink<CGameCtnCatalog> Catalog = {};
-    CMwNodLink<CGameLeagueManager> WorldZones = {}; // where players and authors come from
+    CMwNodLink<CGameLeagueManager> WorldZones = {}; // countries and other zones of the world in which players live
     CMwNodLink<CGameDialogs> Dialogs = {};
     CMwNodLink<CGameMasterServer> MasterServer = {};
     CMwNodLink<CGameAdvertising> Advertising = {};

@@ -41,7 +41,7 @@ enum EGameState : u32 {
 // A player who comes into one of these states has joined the game, and the other players are told so.
 constexpr u32 kNetInPlay = kNetPlaying | kNetTitleSync | kNetTitlePlaying | kNetTitleRoundEnd;
 constexpr u32 kNetInRound = kNetInPlay | kNetRoundStart; // states of a server whose players may join the round
-constexpr u32 kNetOnMap = kNetInRound | kNetRoundEnd;    // states in which a player counts as playing, if not watching
+constexpr u32 kNetOnMap = kNetInRound | kNetRoundEnd;    // players in these states count as playing, unless they watch
 constexpr u32 kNetBeyondMenus = kNetOnMap | kNetSetUp;   // all states in which a game has been set up
 constexpr u32 kNetAnyGame = kNetBeyondMenus | kNetMenus; // all states of games with others, also before one begins
 

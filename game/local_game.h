@@ -31,8 +31,8 @@ constexpr bool IsEditMode(ELocalGame kind) // true for kinds that open the map i
     return kind == kLocalEditor || kind == kLocalTestEditor || kind == kLocalOtherEditor;
 }
 
-// A map, and what follows from how it was chosen. A new choice replaces all of it, so that nothing of an earlier one
-// stays.
+// What is played or edited without a server: the map, the campaign and the kind of game. A new choice replaces all
+// three, so that nothing of an earlier one stays.
 struct SMapChoice {
     CMwNodRef<CGameCtnChallengeInfo> Map = {}; // null if none was chosen: a new one is made, or a replay brings its own
     // The campaign in which the map was chosen, or which has this map; or null. In solo games, the map is played by the

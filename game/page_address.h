@@ -14,7 +14,7 @@ struct SPageAddress {
     SPageAddress(const char16_t* url) : Url(url) {}
 
     CFastStringInt Url;
-    // The host of the page that names the address; empty if that page is a file, or was sent by another host than its
-    // own address names. Not set if the player has typed or clicked the address, or if the program itself knows it.
+    // The web host of the page that names the address. Empty if that page is not from the web, or if a redirect has led
+    // to another host. Not set if the player has typed or clicked the address, or if the program itself knows it.
     std::optional<CFastString> OpenerWebHost;
 };

@@ -23,7 +23,8 @@ template <class T> static void ArchiveFileIfSet(CClassicArchive& archive, FidNod
         file = {};
 }
 
-// Reads an old chunk of CGameResources by the table of CGameCtnPainterSetting, which has the layouts of such chunks.
+// Reads the painter's settings from an old chunk of CGameResources. The class table of CGameCtnPainterSetting has a row
+// for each such chunk.
 static void ReadOldPainterSetting(CClassicArchive& archive, CMwNodRef<CGameCtnPainterSetting>& painter)
 {
     const CMwNodRef<CMwNod> setting = CreateNodByClassId(ClassIdOf<CGameCtnPainterSetting>);

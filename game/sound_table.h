@@ -4,9 +4,9 @@
 #include "core/nod_link.h"
 #include "plug/sound/audio.h"
 
-// How many sounds and musics a game has for its moments, such as a countdown. Files know each of them by its name.
-// CGameResources holds them all. The decoration of a map can have its own versions of some: see ESound and EMusic in
-// CGameCtnDecorationAudio.
+// How many sounds and pieces of music the game has for certain moments, such as a countdown. Files know each of them by
+// its name. CGameResources holds them all. The decoration of a map can have its own versions of some: see ESound and
+// EMusic in CGameCtnDecorationAudio.
 inline constexpr u32 kGameSoundCount = 40, kGameMusicCount = 5;
 
 EAudioBalanceGroup GetGameSoundGroup(u32 index); // returns Auto if there is no such sound

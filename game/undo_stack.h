@@ -5,8 +5,8 @@
 #include <deque>
 #include <functional>
 
-// The states of an editor, as its own archive function writes and reads them. While that function runs, the stack takes
-// no new state, and does not undo or redo.
+// The states of an editor to which Undo() and Redo() return. The editor's own archive function writes and reads them.
+// While that function runs, the stack takes no new state, and does not undo or redo.
 class SUndoStack {
 public:
     using FArchive = std::function<void(CClassicArchive&)>;
@@ -22,8 +22,8 @@ public:
     size_t GetMemorySize() const; // bytes that all states take
 
 private:
-    // The end of a large state, which the following states can share. It is kept once, and packed, because most changes
-    // are small, and what is large comes last in a state.
+    // The last bytes of a large state, packed. States in a row that end with the same bytes share them, which saves
+    // memory: most changes are small, and the large parts of a state come last.
     struct SEnd {
         std::vector<u8> Packed;
         u32 Size;
@@ -48,5 +48,5 @@ private:
     bool m_IsBusy = false;
 };
 
-// Returns whether a time range has a start and an end: -1 stands for none.
+// Returns whether a time range has both a start and an end. A time of -1 stands for a missing one.
 inline bool IsTimeRangeSet(float start, float end) { return start != -1 && end != -1; }

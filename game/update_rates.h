@@ -4,7 +4,8 @@
 
 #include <array>
 
-// How urgent it is to send the state of a player to another one: the farther apart they are, the less.
+// How often and how urgently a server sends the state of one player to another player: the farther apart they are, the
+// less. The distances are divided into bands.
 struct SNetUpdateRateSet {
     static constexpr u32 kBandCount = 4;
 
@@ -17,7 +18,7 @@ struct SNetUpdateRateSet {
     std::array<u32, kBandCount> UrgencyDivisor = { 1, 2, 4, 10 };
 };
 
-// Update rates that can replace the usual ones. No code here sets them.
+// Update rates that can replace those of SNetUpdateRates. No code here sets them.
 struct SNetUpdateRateSettings {
     SNetUpdateRateSet LanSet, InternetSet;
     bool ReplacesStateSendTimes = false;
@@ -26,7 +27,8 @@ struct SNetUpdateRateSettings {
 };
 
 struct SNetUpdateRates {
-    // Does not change `Active`, which SelectUpdateRateSet chooses.
+    // The new LanSet and InternetSet only take effect at the next call of SelectUpdateRateSet, which copies one of them
+    // to `Active`.
     void ApplyUpdateRateSettings(const SNetUpdateRateSettings& settings);
     void SelectUpdateRateSet(u32 number) { Active = number == 1 ? LanSet : InternetSet; }
 

@@ -8,7 +8,7 @@ namespace {
 
 float Sinc(float x) { return x == 0 ? 1 : std::sin(std::numbers::pi_v<float> * x) / (std::numbers::pi_v<float> * x); }
 
-// The family of cubics between B-splines (1, 0) and Catmull-Rom splines (0, 0.5).
+// The cubic kernels with the parameters `b` and `c`: (1, 0) gives the B-spline, (0, 0.5) the Catmull-Rom spline.
 float Cubic(float x, float b, float c)
 {
     if (x < 1) return ((12 - 9 * b - 6 * c) * x * x * x + (-18 + 12 * b + 6 * c) * x * x + 6 - 2 * b) / 6;

@@ -9,7 +9,7 @@ template <> inline constexpr SMwEnum EnumOf<EGxFogFormula> = { "EGxFogFormula", 
 enum class EGxFogSpace : u32 { CameraFarZ, World };
 template <> inline constexpr SMwEnum EnumOf<EGxFogSpace> = { "EGxFogSpace", { "CameraFarZ", "World" } };
 
-// Fog by a formula, as weathers and zones describe it.
+// The fog of a weather or a zone: its colour, and the formula by which it thickens with the distance.
 struct SGxFogDesc {
     GmColor Color{ 1, 1, 1 };
     float Start = 0, End = 1, Density = 1;

@@ -47,7 +47,7 @@ MW_CLASS_TABLE(GxLight) = {
         {0x002, kReadOnly, [](Self& light, CClassicArchive& archive) {
             light.ReadSignedColor(archive);
             DoBits(archive, &light.Flags);
-            light.SetInversed(light.Flags.LightMapOnly); // in this version the bit marked an inversed light
+            light.SetInversed(light.Flags.LightMapOnly); // in this chunk, the bit marks lights that take light away
             light.ResetOldFlags();
         }},
         {0x003, kReadOnly, [](Self& light, CClassicArchive& archive) {

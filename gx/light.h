@@ -17,7 +17,7 @@ class GxLight : public CMwNod {
         bool DoSpecular : 1 = true;
         bool HasLensFlare : 1 = false;
         bool HasSprite : 1 = false;
-        bool EnableGroup0 : 1 = true; // group 0 comes on when a tool leaves no other group on
+        bool EnableGroup0 : 1 = true; // comes on by itself when a tool leaves all four groups off
         bool EnableGroup1 : 1 = false;
         bool EnableGroup2 : 1 = false;
         bool EnableGroup3 : 1 = false;
@@ -48,7 +48,7 @@ class GxLight : public CMwNod {
     float FlareIntensity = 1;
 
 private:
-    // forms of older chunks: each has one field more than the one before
+    // which fields an older chunk holds: each form has one field more than the form before
     enum EOldForm { kColor, kShadow, kFlare, kShadowColor };
     void ReadOld(CClassicArchive& archive, EOldForm form);
     void ReadSignedColor(CClassicArchive& archive);

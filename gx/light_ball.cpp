@@ -96,7 +96,8 @@ void GxLightBall::ReadOldRadii(CClassicArchive& archive, bool hasFlare)
     AmbientRGB.Archive(archive);
 }
 
-// Reads factors of the attenuation, which older files store for a radius of 1. If a file has none, it stores -1.
+// Reads the two factors of the attenuation, which older files store for a radius of 1. A file without factors stores -1
+// in their place.
 void GxLightBall::ReadOldFactors(CClassicArchive& archive)
 {
     float factor = -1, factor2 = -1;

@@ -53,7 +53,7 @@ MW_CLASS_TABLE(GxLightFrustum) = {
             u32 former[2] = {};
             light.ArchiveView(archive);
             for (u32& word : former) archive.DoNat32(&word);
-            // for each EApply, the two words that old files have for it
+            // the pairs of numbers that this chunk stores in place of an EApply, in the order of EApply
             constexpr u32 kFormer[][2] = {{6, 1}, {6, 0}, {1, 1}, {6, 2}};
             const auto at = std::ranges::find_if(kFormer, [&](const u32(&pair)[2]) {
                 return pair[0] == former[0] && pair[1] == former[1];
@@ -111,7 +111,8 @@ void GxLightFrustum::SetFovY(float degrees)
     View.SetPerspectiveFovY(ClampReal(degrees, 0.01f, 180), GetRatioXY(), View.ZNear, View.ZFar);
 }
 
-// Sets the size of a view without perspective. A perspective view has none, because its sides are slopes.
+// Sets the width or the height of a view without perspective. Does nothing to a perspective view, because its width and
+// height grow with the distance.
 static void SetSize(bool isOrtho, float* min, float* max, float size)
 {
     if (!isOrtho) return;

@@ -30,7 +30,7 @@ class GxLightFrustum : public GxLightBall {
 
     SFrustumFlags FrustumFlags;
     float RatioFadeZ = 0.5f;
-    GmVec3 ProjectorExtra; // set in copies of the light, from their CPlugLight
+    GmVec3 ProjectorExtra; // a value for renderers, which copies of the light get from their CPlugLight
     GmFrustum View;        // the space that is lit in the direction +z, if `UseFacePosZ` is set
 
 private:

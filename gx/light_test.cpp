@@ -14,7 +14,7 @@ TEST(GxLight, InversedLightHasNegativeIntensity)
     light.Intensity = 0.4f;
     light.SetMemberText("IsInversed", u"1");
     EXPECT_EQ(light.Intensity, -1);
-    light.SetMemberText("EnableGroup0", u"0"); // some group is always on
+    light.SetMemberText("EnableGroup0", u"0"); // has no effect, because a tool cannot leave all four groups off
     EXPECT_TRUE(light.Flags.EnableGroup0);
 
     ASSERT_TRUE(Load(light, R"(02 10 00 04  00 00 80 BF  00 00 00 BF  00 00 00 00  03 00 00 00  01 DE CA FA)"));

@@ -35,7 +35,7 @@ class CHmsLightArray : public CMwNod {
         float MinY = 0, MaxY = 0, HalfSize = 0, MinDotN = 0;
     };
 
-    CMwNodRef<CMwNod> Source; // the light that is repeated at each place; null in the arrays of characters
+    CMwNodRef<CMwNod> Source; // the model of the lights; null if they belong to characters
     std::vector<SBall> Balls;
     std::vector<SColumn> Columns;
 };

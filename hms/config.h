@@ -3,7 +3,7 @@
 #include "core/buffer.h"
 #include "hms/shadow_group.h"
 
-// How viewports run, and the groups of shadows that they draw.
+// Settings for viewports: whether they draw any frames, and how they draw each group of shadows.
 class CHmsConfig : public CMwNod {
     MW_CLASS(CHmsConfig, CMwNod)
 

@@ -15,7 +15,7 @@ class CHmsCorpus : public CHmsZoneElem {
     CHmsSolidVisCst_Static& GetVisCst(); // creates the constants when they are first asked for
     std::optional<GmPlane> GetWaterPlane() const;
 
-    // The category under which the zone lists this corpus. Corpora that are only in AttachedCorpora have none.
+    // The category under which the zone lists this corpus; none if it is only in the zone's AttachedCorpora.
     std::optional<EHmsCategory> GetCategory() const { return m_Category; }
 
     CHmsItem* Item = nullptr;

@@ -7,7 +7,7 @@ struct SHmsDynaLightRecord {
     GmIso4 Location; // relative to the instance
     CMwNodRef<CPlugBitmap> Projector;
     CMwNodRef<CPlugLight> Light;
-    // how bright the light is on this instance of the model alone, because all instances share `Light`
+    // how bright the light is on this one instance; all instances of the model share `Light` itself
     float Intensity = 1;
 };
 

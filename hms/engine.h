@@ -18,6 +18,6 @@ public:
 
     static constexpr const char* kPackedVisualName = "PackedVisual"; // the name of meshes that are merged from others
     const CMwId PackedVisualId{ kPackedVisualName };
-    // the config that viewports get when the config of their scene is taken away from them
+    // the config that a viewport gets when it no longer uses the config of a scene
     const CMwNodRef<CHmsConfig> Config = new CHmsConfig;
 };

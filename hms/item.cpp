@@ -287,8 +287,9 @@ EHmsCategory CHmsItem::GetCategory()
 
 void CHmsItem::UpdateCategory()
 {
-    // GetCategory also corrects the flags of background items, even of those that are in no zone. The loop calls
-    // GetCategory again for each zone, because the vertex packer of a zone may make the item dynamic.
+    // GetCategory also corrects the flags of a background item. This first call does so for items that are in no zone.
+    // The loop calls GetCategory again for each zone, because the vertex packer of the zone before may have made the
+    // item dynamic.
     GetCategory();
     for (CHmsCorpus* corpus : GetCorpora()) corpus->Zone->ChangeCorpusCategory(*corpus, GetCategory());
 }
@@ -336,7 +337,7 @@ void CHmsItem::SetLocation(const GmIso4& location, const CHmsZone* zone)
     if (!moved) return;
     if (CHmsCorpus* other = m_Corpora[moved == m_Corpora[0]]) {
         GmIso4 step = GmIso4(location).MultLeftInverse(moved->Location);
-        step.Orthonormalize(); // otherwise the errors of all steps would add up
+        step.Orthonormalize(); // otherwise the rounding errors of all steps would add up
         other->Location.MultRight(step);
     }
     moved->Location = location;

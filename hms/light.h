@@ -47,7 +47,9 @@ class CHmsLight : public CHmsPoc {
 
     GxLight* GetMainGxLight() const { return MainGxLight.Get(); }
     void SetMainGxLight(GxLight* light);
-    void SetUpdateType(EUpdateType type); // tells the packers of the zones, too; writing UpdateType alone does not
+    // Also tells the vertex packers of the light's zones, because these hold the static lamps. Writing UpdateType alone
+    // does not tell them.
+    void SetUpdateType(EUpdateType type);
     void SetForceShadowGroup(bool isForced, u32 index);
     CHmsCorpusLight* FindCorpusLight(const CHmsZone* zone) const;
 
@@ -57,7 +59,8 @@ class CHmsLight : public CHmsPoc {
     CMwNodLink<CHmsItem> ItemContainer;                   // the moving item that carries the light, if any
     bool ForceShadowGroup = false, NeverSkipShadow = false;
     u32 ForceShadowGroupIndex = 0;
-    // the light has a companion, mirrored at MirrorPlane; a change only counts in zones that the light enters later
+    // true: the light has a mirror image, its companion, on the other side of MirrorPlane. A change of this field only
+    // has an effect in zones that the light enters later.
     bool HasMirrorCompanion = false;
     GmPlane MirrorPlane{ { 0, 1, 0 }, 0 }; // in the light's own frame
 

@@ -9,7 +9,8 @@
 // The values that the shaders of a whole zone get. The zone keeps the clock. Weather, clouds and maps write some of the
 // other values. Only renderers know what most of the numbered values mean.
 struct SHmsLightingState {
-    // `Weight` rises while the level is above 1, and falls while it is not. Times count from the start of the clock.
+    // `Weight` rises from 0 to 1 while `Level` is above 1, and falls back to 0 while it is not. Either takes
+    // `Duration`, in ms. The other times count from the start of the zone's clock.
     struct STransition {
         u32 Duration = 0;
         float LastLevel = 0;

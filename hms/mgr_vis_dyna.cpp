@@ -35,9 +35,9 @@ void RemoveLights(const SHmsDynaInstance& instance, CHmsZone& zone)
     for (const CMwNodRef<CHmsLight>& light : instance.VisCst->Visual.Lights) zone.RemoveCorpusLight(*light);
 }
 
-// Returns the tree below which a geometry belongs. A geometry of exactly one of the first three levels of detail goes
-// below that level of `mip`, and `mip` is added to `root`. All other geometries go directly below `root`, and so do all
-// geometries if there are no `distances`.
+// Returns the tree to which a geometry must be added. `lodMask` has a bit for each level of detail that shows the
+// geometry. If that is a single level, and one of the first three, returns the tree of this level in `mip`, and adds
+// `mip` to `root`. Otherwise, or if there are no `distances`, returns `root`.
 CPlugTree& GetLevelTree(CPlugTree& root, CPlugTreeVisualMip& mip, std::span<const float> distances, u32 lodMask)
 {
     if (distances.empty() || !std::has_single_bit(lodMask) || lodMask > 4) return root;

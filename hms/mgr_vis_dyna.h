@@ -27,7 +27,7 @@ class CHmsMgrVisDyna : public CMwNod {
     CHmsMgrVisDyna(CHmsZone& zone, CHmsViewport* viewport) : m_Zone(zone), m_Viewport(viewport) {}
     ~CHmsMgrVisDyna() override;
 
-    u32 AddModel(CPlugSolid2Model& model);            // returns the model's row
+    u32 AddModel(CPlugSolid2Model& model);            // returns the row that AddInstance needs
     void ReleaseModel(const CPlugSolid2Model& model); // the model keeps its row until ReleaseUnusedModels is called
     void ReleaseUnusedModels();
 

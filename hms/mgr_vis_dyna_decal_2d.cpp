@@ -79,7 +79,7 @@ void CHmsMgrVisDynaDecal2d::ChangeDecalCounts(SCell& cell, u32 kind, s32 change)
 {
     if (kind >= cell.CountByKind.size()) cell.CountByKind.resize(kind + 1);
     cell.CountByKind[kind] += change;
-    if (kind < m_Kinds.size()) m_Kinds[kind].DecalCount += change; // a decal may have outlived its kind
+    if (kind < m_Kinds.size()) m_Kinds[kind].DecalCount += change; // a kind can be released before its decals are gone
     m_DecalCount += change;
 }
 

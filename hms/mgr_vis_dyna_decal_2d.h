@@ -8,8 +8,8 @@ struct SHmsDecal2d {
     GmIso4 Location;
     GmVec3 Size;
     u8 Opacity = 0;
-    u8 Kind = 0;            // the index of the decal's model in GetKinds() of the manager
-    u16 AtlasCell : 15 = 0; // `AtlasCell` and `IsFlipped` are those that were given to AddDecal
+    u8 Kind = 0; // the index of the decal's model in GetKinds() of the manager
+    u16 AtlasCell : 15 = 0;
     bool IsFlipped : 1 = false;
 };
 

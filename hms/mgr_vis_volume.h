@@ -21,8 +21,9 @@ public:
     };
     struct SVolume {
         GmBoxAligned Box;
-        // The sides beyond which the same fog goes on, as 0xAARRGGBB: red is 0xFF for such a side along x, blue for one
-        // along z. Green stands for y: the game always sets it for the low side, and never for the high one.
+        // The sides of the box beyond which the same fog goes on, as colours, 0xAARRGGBB: red is 0xFF for a side in the
+        // direction of x, blue for one in the direction of z. JoinedLowSides has the sides with the lower coordinates.
+        // Green stands for y: the game always sets it in JoinedLowSides, and never in JoinedHighSides.
         u32 JoinedHighSides, JoinedLowSides;
         std::array<u32, 4> DensityAndColorBits;
     };

@@ -16,8 +16,8 @@ struct SHmsParticleSpawn {
     CPlugParticleGpuSpawn::SParams Params; // describes a splash, in which `cParticleSplash` is the number of particles
     GmIso4 Location;
     GmVec4 VelocityAndHue; // passed on to the renderer
-    // Two values for the renderer; negative if they are not given. If they are given, `LightColor` becomes the ambient
-    // light.
+    // The light at `Location`, as two values for the renderer; negative if it is not given. If it is given,
+    // `LightColor` becomes the ambient light of the zone.
     GmVec2 GivenLighting{ -1, -1 };
     // If this is not negative, and `GivenLighting` is not given, `LightColor` becomes this colour.
     GmColor GivenLightColor{ -1, -1, -1 };

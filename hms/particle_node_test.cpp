@@ -28,8 +28,7 @@ protected:
     CHmsZone Zone;
 };
 
-// Triangle i lies at the height i. Joint 9 has half of the weight of each vertex, and two joints of the vertex's own
-// share the rest.
+// Triangle i lies at the height i. Each vertex has three joints: two of its own, and joint 9 with half of the weight.
 CMwNodRef<CPlugVisualIndexedTriangles> SkinnedTriangles(const std::vector<float>& areas)
 {
     const auto mesh = RandomMesh(u32(areas.size() * 3));

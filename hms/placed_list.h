@@ -6,9 +6,9 @@
 
 inline constexpr u32 kNoPlace = 0xFFFFFFFF;
 
-// Adds an element to a list, or removes it from there. Does nothing if the element already is as `isListed` says. The
-// element knows its place in the list, so that a whole map can be cleared without searching. A new element goes to the
-// end; the last element fills the gap of a removed one.
+// Adds an element to a list if `isListed` is true, otherwise removes it from there. Does nothing if that has been done
+// already. The element knows its place in the list, so that a whole map can be cleared without searching. A new element
+// goes to the end; the last element fills the gap of a removed one.
 template <class List, class T, class Owner> void SetListed(List& list, T& element, u32 Owner::*place, bool isListed)
 {
     const u32 at = element.*place;

@@ -16,6 +16,7 @@ private:
     u32 m_Kinds = 0;
 };
 
-// Finds the first tree that shows a bitmap rendered for its own surface, and returns how the bitmap lies on it. Returns
-// none if this tree does not show a list of triangles, or if its first triangle covers nothing of the texture.
+// Finds the first tree that shows a bitmap of the kind SurfaceMapped, which a renderer draws for one flat surface.
+// Returns how the bitmap lies on this surface. Returns nothing if the tree does not show a list of triangles, or if its
+// first triangle covers nothing of the texture.
 std::optional<SHmsSurfaceMapping> BuildSurfaceMapping(CPlugTree& root);

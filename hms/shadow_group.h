@@ -42,7 +42,7 @@ class CHmsShadowGroup : public CMwNod {
     float DepthBiasSlope = 0.75f, DepthBiasConstShaderExtra = 2;
     float LocalIntensity = 1, ShadeSlope = 1, Soft2dSlope = 1;
     GmVec2 SoftSizeInW;
-    u32 RendererData = 0; // only for renderers; becomes 0 when a viewport takes the group
+    u32 RendererData = 0; // only for renderers; CHmsViewport::SetConfig() resets it to 0
 
     // Shadow maps that split the view by distance.
     static inline u32 s_PssmTexelCountX = 1280;

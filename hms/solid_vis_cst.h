@@ -7,10 +7,11 @@
 #include <optional>
 #include <vector>
 
-// The kinds of CHmsSolidVisCst. Models name all but Static by these numbers.
+// The kinds of CHmsSolidVisCst. All but Static have the numbers of CPlugSolid2Model::EKind.
 enum class EHmsVisKind : u32 { Static = 1, Dynamic, SkCar, BoBody };
 
-// A solid may have two sets of coordinates for its baked light.
+// A solid may have two sets of texture coordinates for baked light: First for the colours of the light map, Second for
+// light that is stored as spherical harmonics.
 enum class EHmsLightMapSet : u8 { First, Second };
 
 // The shader constants that one instance of a solid has for itself.
@@ -48,7 +49,7 @@ struct SHmsAtlasRect {
     bool operator==(const SHmsAtlasRect&) const = default;
 };
 
-// The place of a rendered bitmap on the flat part of a solid that shows it.
+// How a bitmap of the kind SurfaceMapped lies on the flat surface of the solid for which a renderer draws it.
 struct SHmsSurfaceMapping {
     GmIso4 UvToVisual;    // from texture coordinates, and the height above the surface, to the space of the visual
     GmIso4 VisualToSolid; // the place of the visual in the solid
@@ -67,7 +68,7 @@ public:
 
     SHmsAtlasRect LightMapRect;
     float SceneValue = -1; // a value for shaders, such as the hue of an object that players can capture
-    u32 SplitIndex = 0;    // the low byte marks the object's vertices in merged meshes whose shader uses it
+    u32 SplitIndex = 0;    // a number that shaders can read for each object of a merged mesh; only the low byte counts
     std::optional<SHmsSurfaceMapping> SurfaceMapping;
 };
 

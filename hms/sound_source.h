@@ -53,10 +53,12 @@ private:
 class CHmsListener : public CHmsPoc {
     MW_CLASS(CHmsListener, CHmsPoc)
 
-    CMwNodRef<CPlugAudioEnvironment> AudioEnvironment; // null unless an environment is imposed on this ear
+    // How the surroundings of this ear echo. Null unless the ear's camera follows a vehicle.
+    CMwNodRef<CPlugAudioEnvironment> AudioEnvironment;
     float InsideCoef = 0, EnclosedCoef = 0, UnderwaterCoef = 0;
-    // Sounds of this group take their loudness from CPlugAudioBalance::Focused, sounds in no ear's group from Others.
-    // With kNone, all sounds are focused.
+    // The group of the sounds that this ear prefers, such as those of the car that the camera follows. With kNone, it
+    // prefers all sounds. Preferred sounds are played as CPlugAudioBalance::Focused says, sounds that no ear prefers as
+    // Others says.
     u32 AudioGroupIdOfInterrest = CHmsSoundSource::kNone;
     const CMwNodRef<CPlugAudioEnvironment> UnusedEnvironment = new CPlugAudioEnvironment;
 };

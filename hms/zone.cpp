@@ -228,7 +228,8 @@ void CHmsZone::AddCorpusLight(CHmsLight& light, const GmIso4& location)
 {
     CHmsCorpusLight* corpusLight = light.FindCorpusLight(this);
     if (corpusLight && corpusLight->m_Place != kNoPlace) return;
-    // If there is a CHmsCorpusLight, the light is in the zone already, but not listed by its kind: see ListByKind.
+    // A light with a CHmsCorpusLight is in the zone already, but not in CorpusLights, for example because an ambient
+    // light that was added later has taken its place there.
     if (!corpusLight) {
         corpusLight = new CHmsCorpusLight;
         light.CorpusLights.push_back(corpusLight);

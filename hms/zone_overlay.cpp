@@ -42,8 +42,8 @@ MW_CLASS_TABLE(CHmsZoneOverlay) = {
 };
 // clang-format on
 
-// Returns the six numbers by which files hold the view. For an orthographic view, they are the centre and the half size
-// of its box. For a perspective view, they are its lower and its upper bounds.
+// Returns the view as the six numbers that files hold: the centre and the half size of the box of an orthographic view,
+// or XMin, YMin, ZNear and XMax, YMax, ZFar of a perspective view.
 GmBoxAligned CHmsZoneOverlay::GetFrustumBoxOrMinMax() const
 {
     if (Frustum.IsOrtho) return Frustum.GetBoundingBox();

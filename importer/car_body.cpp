@@ -68,8 +68,8 @@ void NoteHangingParts(CPlugTree& part)
 
 constexpr std::initializer_list<std::string_view> kWheels = { "FLWheel", "FRWheel", "RLWheel", "RRWheel" };
 
-// Names by which cars find some of their parts. If a car lacks one, another part with the Word in its name is probably
-// meant to be it.
+// The names by which cars find some of their parts. If a car lacks one of the Names, and another part has the Word in
+// its name, the artist has probably misnamed that part.
 constexpr struct {
     std::string_view Word;
     bool IsPiece; // a letter comes before each of the Names, as in "sLDoor"

@@ -91,7 +91,7 @@ private:
 
     std::mutex m_Mutex;
     char* m_Room = nullptr;
-    std::array<SBlock, kMaxBlocks> m_RoomOfBlocks; // the list of blocks must not lie in this heap
+    std::array<SBlock, kMaxBlocks> m_RoomOfBlocks; // holds m_Blocks, because `operator new` would call this heap again
     std::pmr::monotonic_buffer_resource m_Resource{ m_RoomOfBlocks.data(), sizeof m_RoomOfBlocks };
     std::pmr::vector<SBlock> m_Blocks{ &m_Resource }; // sorted by their places; together they cover all of m_Room
 };

@@ -39,7 +39,7 @@ namespace {
 CFastString ListNames(std::span<const char* const> all)
 {
     CFastString names;
-    std::set<std::string_view> known; // the names that are already in the text, because some occur more than once
+    std::set<std::string_view> known; // the names that `names` has already, because `all` may hold a name twice
     for (const char* name : all)
         if (*name != '_' && known.insert(name).second) names += (names.empty() ? "" : ", ") + CFastString(name);
     return names;

@@ -35,8 +35,9 @@ static CPlugModelMesh* FindOnlyMesh(const CPlugModelTree& node)
     return isOne(meshes) ? meshes[0].Nod.Get() : nullptr;
 }
 
-// Describes the order of the vertices of a mesh with one material, so that two meshes can be compared. Returns the
-// vertex that each corner gets by welding, and behind these, for each vertex, the first one at the same position.
+// Returns a list that is equal for two meshes if their welded vertices have the same order. The list has the welded
+// vertex of each corner, then for each of these vertices the first one at the same position. Expects a mesh with one
+// material.
 static std::vector<u32> FindCornerVertices(CPlugModelMesh& mesh)
 {
     const CMwNodRef<CPlugModelMesh> part = CMeshPartsForVisuals(mesh, {}, 1).Next();

@@ -38,7 +38,7 @@ static void Run(std::span<const char* const> arguments, CCommandResult& result)
         if (texts.back().find_first_of(u":<>|\"") != text->npos)
             Warn("rename the file or folder, because its name has one of : < > | \" in it: " + ToUtf8(texts.back()));
     }
-    // The folder may have been removed, or have a character in its name that no path of the engine can hold.
+    // The current folder may have been removed, or its path may have a character that no path of the engine can hold.
     if (!IsDirectory(GetCurrentDirectoryFolder())) return result.Fail(u"Error : cannot work in the current folder.");
     const auto engines = StartEngines();
     CSystemEngine::s_Instance->SetupFileSystem("DrovaSphere");

@@ -17,11 +17,12 @@ namespace {
 
 constexpr std::string_view kSuffix = "_lod";
 
-// Returns a name without the suffix and what follows it.
+// Returns the part of a name before "_LOD", such as "Wheel" for "Wheel_LOD1". Returns the whole name if it has no
+// "_LOD".
 std::string_view GetPartName(std::string_view name) { return name.substr(0, FindTextInName(name, kSuffix)); }
 
-// Returns the level that a name tells, 0 if no number follows the suffix, and nothing if there is no suffix. What
-// follows the number does not matter.
+// Returns the level that a name tells: the number behind "_LOD", or 0 if there is none. Returns nothing if the name has
+// no "_LOD". What follows the number does not matter.
 std::optional<u32> ParseLodSuffix(std::string_view name)
 {
     const size_t suffix = GetPartName(name).size();
@@ -47,14 +48,14 @@ bool HasUnreadLevel(std::string_view name)
     const size_t suffix = FindTextInName(name, kSuffix), lod = FindTextInName(name, "lod");
     if (lod == name.npos || (suffix != name.npos && IsNumberAt(name, name.find_first_not_of(" \t", suffix + 4))))
         return false;
-    // The "lod" in "Explode1" does not begin a word.
+    // "Explode1" tells no level, because its "lod" does not begin a word.
     const bool beginsWord = lod == 0 || name[lod] == 'L' || !std::isalpha(u8(name[lod - 1]));
     return beginsWord && (IsNumberAt(name, lod + 3) || IsNumberAt(name, lod + 4));
 }
 
-// Warns of names whose level of detail is not read. If a part of the node is shown from near (_LOD0) and from afar
-// (_LOD1 and higher), also warns of parts that are only shown from near or only from afar. If no part has both, one
-// mesh may replace all parts from afar.
+// Warns of names that seem to tell a level of detail, but not in the way that is read. Also warns of parts that are
+// only shown from near (_LOD0) or only from afar (_LOD1 and higher), if another part of the node is shown from near and
+// from afar. If there is no such part, the artist may have made one mesh that replaces all parts from afar.
 void NoteHalfShownParts(const CPlugModelTree& node)
 {
     constexpr u32 kNear = 1, kFar = 2, kBoth = 3;
@@ -91,8 +92,8 @@ void NoteDamagedParts(const CPlugModelTree& node)
     }
 }
 
-// Adds the mesh of a node to a level. A node without a mesh leaves its place empty. Returns false if the node has
-// several LodMeshes, or one with several levels.
+// Adds the mesh of a node to a level of detail, or an empty entry if the node has no mesh. Returns false if the node
+// has several LodMeshes, or one with several levels.
 bool AddMesh(SPlugModelLodLevel& level, const CPlugModelTree& node)
 {
     SPlugPlaced<CPlugModelMesh> placed;

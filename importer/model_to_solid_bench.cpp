@@ -1,7 +1,8 @@
-// Measures how a source file becomes a solid, from bytes to bytes. The file holds a torus in four materials, with as
-// many triangles as the benchmark's argument says. "TimesLibraries" is the processor time as a multiple of what the
-// libraries take for the same data: unpacking a file or reading the numbers of a text, finding equal vertices, ordering
-// them for the caches of graphics cards, compressing the result. "Memory" is the most that the process had, in MiB.
+// Measures the time and the memory that it takes to turn the bytes of an artist's file into those of a solid's file.
+// The artist's file holds a torus in four materials, with as many triangles as the benchmark's argument says.
+// "TimesLibraries" is the processor time as a multiple of what the libraries take for the same data: unpacking a file
+// or reading the numbers of a text, finding equal vertices, ordering them for the caches of graphics cards, compressing
+// the result. "Memory" is the most that the process had, in MiB.
 #include "core/compress.h"
 #include "importer/readers/collada_document.h"
 #include "importer/readers/reader_3ds.h"
@@ -98,7 +99,8 @@ static void ConvertTorus(benchmark::State& state, const File& file, Read read, R
     std::vector<double> ratios;
     double memory = 0;
     for (auto _ : state) {
-        // Gives back the memory of earlier rounds, but for that of large lists, which importer/heap.cpp keeps.
+        // Gives the freed memory of earlier rounds back to the operating system, so that it is not counted again. Only
+        // importer/heap.cpp keeps its memory, which is for large lists.
         malloc_trim(0);
         PeakMemory();
         const std::clock_t start = std::clock();
@@ -110,7 +112,9 @@ static void ConvertTorus(benchmark::State& state, const File& file, Read read, R
         memory = PeakMemory();
 
         const auto corners = GetCorners(*solid);
-        malloc_trim(0); // gives back small blocks, so that the libraries have to get new ones, as the conversion had to
+        // Gives freed small blocks back to the operating system, so that the libraries have to get new ones, as the
+        // conversion had to.
+        malloc_trim(0);
         const std::clock_t librariesStart = std::clock();
         runParser(file);
         std::vector<u8> body;
@@ -177,7 +181,7 @@ static void ConvertFbx(benchmark::State& state, const SFbxTestFormat& format)
         benchmark::DoNotOptimize(numbers.data());
     };
     ConvertTorus(state, write(format), read, readNumbers);
-    // Leaves out `packed`, because only this benchmark needs it, not the conversion.
+    // The memory of `packed` does not count, because only this benchmark needs it, not the conversion.
     state.counters["Memory"].value -= double(packed.size()) / (1 << 20);
 }
 static void ConvertFbxBinary(benchmark::State& state) { ConvertFbx(state, { .Version = 7400, .IsPacked = true }); }

@@ -49,7 +49,7 @@ struct SArtist : CImporterProgram {
     {
         Folder.Write("home/DrovaSphere/WorkBlocks/" + name, content);
     }
-    void WriteAnimation() // with the clip "Walk"
+    void WriteAnimation() // writes an animation file with the clip "Walk"
     {
         const std::vector<u8> file = Hex(R"(
             4B565A0600 42555552 00000B09 00000000 01000000 00000000 03000B09 08000000
@@ -189,7 +189,7 @@ TEST(ObjectCommand, TexturesKeepNamesWithDots)
         EXPECT_TRUE(artist.Has(std::string("Kyrel/Sub/Texture/") + name + ".dds"));
 }
 
-// The node `_Door` is the damaged pose of the door, in another place.
+// The item has two nodes: `Door`, and `_Door`, which shows the damaged door in another place.
 TEST(ObjectCommand, CollisionSurfaceLeavesOutTheDamagedPose)
 {
     SArtist artist;
@@ -442,7 +442,8 @@ TEST(ObjectCommand, BuildsTheCollisionSurfaceOfTheItem)
         EXPECT_NEAR(Length(triangle.Plane.Normal), 1, 1e-5);
         EXPECT_GT(Dot(triangle.Plane.Normal, mesh.Vertices[triangle.Vertices[0]]), 0);
     }
-    std::vector<u32> found; // the triangles in the tree's leaves: each must be there once, with its own box
+    // Each triangle must be in exactly one leaf of the mesh's box tree, and this leaf must have its box.
+    std::vector<u32> found;
     for (const GmBoxTreeNode& node : mesh.GetTree().Nodes) {
         if (!node.IsLeaf()) continue;
         found.push_back(node.GetItem());
@@ -557,7 +558,8 @@ TEST(ObjectCommand, KeepsAnimationsSavedByTheGame)
     EXPECT_EQ(artist.LoadItem()->PivotPositions, item->PivotPositions);
 }
 
-// An item in which the game has saved animations may refer to the file of its former mesh, which is gone.
+// An item in which the game has saved animations may refer to the file of its former mesh. Even if this file is gone, a
+// new import keeps the animations.
 TEST(ObjectCommand, KeepsSavedAnimationsIfTheFormerMeshIsGone)
 {
     SArtist artist;

@@ -41,8 +41,8 @@ static bool ReadFloat(const TiXmlElement& element, const char* name, float* valu
 }
 
 // Adds a pivot at the middle of each side of the item's box. An item with an animation file gets no pivots: a warning
-// tells the artist what to write instead. Maps hold the numbers of pivots, so an item that loses them no longer stands
-// where it stood.
+// tells the artist what to write to get the same ones. This matters because maps store the number of the pivot on which
+// an item stands. Without its pivots, the item would stand elsewhere.
 static void AddBoxPivots(CGameCtnObjectInfo& item)
 {
     const auto* const animated = dynamic_cast<const CPlugMapObjectVisModel*>(item.VisModelStatic.Get());

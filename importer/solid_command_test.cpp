@@ -266,7 +266,7 @@ TEST(SolidCommand, VerticesOfDamagedAndIntactCarPartsMatch)
     }
 
     // A vertex that the file has twice is welded in both parts. The vertices of the two parts still have the same
-    // order, so "@sDoor" keeps its name.
+    // order, so "@sDoor" stays a node of its own.
     door.Vertices.push_back(door.Vertices[0]);
     door.Faces[0][0] = 8;
     damaged = door;
@@ -312,7 +312,8 @@ TEST(SolidCommand, KeepsEveryTriangleOfALargeMesh)
     EXPECT_EQ(found, expected);
 }
 
-// Whatever matrix a mesh was made under, it has the same size, and its faces look outwards.
+// The matrix of a mesh in the file may scale or mirror. The mesh of the solid still has the same size, and its faces
+// look outwards.
 TEST(SolidCommand, MeshMatrixChangesNeitherSizeNorFacing)
 {
     const GmVec3 matrices[] = { { 1, 1, 1 }, { 0.01f, 0.01f, 0.01f }, { 1000, 1000, 1000 }, { -1, 1, 1 } };

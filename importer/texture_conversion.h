@@ -5,7 +5,8 @@
 
 #include <optional>
 
-// The pictures that artists may provide, the best first.
+// The kinds of pictures that artists may provide. If the texture of an item comes in several, the first of these is
+// used.
 inline constexpr const char* kPictureEndings[] = { ".dds", ".tga" };
 
 inline constexpr u32 kAnyTextureSize = 0xFFFFFFFF;

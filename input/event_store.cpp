@@ -176,7 +176,9 @@ void SInputEventStore::Archive(CClassicArchive& archive)
 {
     constexpr u32 kStoredEntry = 9;
     std::vector<CMwId> names;
-    std::vector<u32> places(kMaxSlots, kNone); // writing: the place of a slot's name; reading: the slot of a name
+    // When writing, this list has the place of each slot's name in `names`. When reading, it has the slot for each of
+    // the `names`.
+    std::vector<u32> places(kMaxSlots, kNone);
     if (archive.IsWriting)
         for (auto entry = m_Entries.rbegin(); entry != m_Entries.rend(); ++entry) {
             const u32 slot = entry->Packed >> 24;

@@ -24,8 +24,8 @@ private:
     u32 m_To = 0, m_Generation = 0;
 };
 
-// What happened to the inputs, in the order of time. A full store drops its oldest events, but each input keeps its
-// last one, so that its state stays known.
+// What happened to the inputs, in the order of time. Each slot of the store has the name and the events of one input. A
+// full store drops its oldest events, but each input keeps its last one, so that its state stays known.
 class SInputEventStore {
 public:
     static constexpr u32 kLatest = 0xFFFFFFFF, kMaxSlots = 256;
@@ -38,9 +38,11 @@ public:
 
     void Clear();      // removes the events; inputs keep their slots
     void ResetSlots(); // removes the events and the slots
-    // Gives the slot of that name to the input. Returns false if there are too many slots.
+    // Gives the slot called `name` to the input, and adds the slot if it is missing. Returns false if there are too
+    // many slots.
     bool RegisterInput(const SInputDesc* input, CMwId name);
-    void UnbindInputs(); // the slots keep their names, by which they are found when inputs are registered again
+    // Takes the inputs away from the slots. The slots keep their names, so that RegisterInput() finds them again.
+    void UnbindInputs();
 
     // AddEvent and AddEventIfChanged return false if the input has no slot for its events and gets none.
     bool AddEvent(const SInputValue& value, u32 time);
@@ -71,8 +73,8 @@ private:
         const SInputDesc* Input;
         CMwId Name;
         std::deque<SEntry> Entries = {};
-        // If true, the first of `Entries` is no longer an event of the store. This first entry only tells the state of
-        // the input before the next one.
+        // If true, the store has dropped the event that is the first of `Entries`. The slot keeps this event, because
+        // it tells the state of the input before the next event.
         bool KeepsDroppedEntry = false;
 
         void RememberDroppedEntry(SEntry entry);

@@ -47,7 +47,9 @@ class CInputPort : public CMwNod {
     SInputEventIterator GetFrameEvents() const;
     SInputValue GetInputState(const SInputDesc* input) const;
     SInputValue GetFormerState(const SInputDesc* input) const; // returns the state before the events of this frame
-    u32 GetInputTime() const;                                  // the clock for motion that inputs control, in ms
+    // Returns the time in ms: that of the replay while one is recorded or played, otherwise that of the computer's
+    // clock.
+    u32 GetInputTime() const;
     u32 GetInputFrameDuration() const;
 
     void SetActionMap(SInputActionMap* map, EInputsMode mode);
@@ -95,8 +97,8 @@ class CInputPort : public CMwNod {
     CFastArray<CMwNodRef<CInputDevice>> ConnectedDevices;
     CInputDeviceMouse* Mouse = nullptr; // the first mouse among the devices
     CMwNodRef<CInputReplay> InputsReplay_Replay;
-    // what the player typed last, not what a replay types: a UTF-16 unit, or the number of a key or of an editing
-    // command, such as copy, << 16
+    // what the player, and not a replay, typed last: a UTF-16 unit, or the number of a key or of an editing command,
+    // such as copy, shifted left by 16 bits
     u32 LastTypedCharOrKey = 0;
     float RumbleIntensity = 1;
     bool IsDoingIME = false;
@@ -113,7 +115,7 @@ protected:
     EInputsMode InputsMode = EInputsMode::Timed;
     EMouseVisibility MouseVisibility = EMouseVisibility::Auto;
     bool m_IsFocused = false;
-    u32 m_FocusGainTime = 1; // when the window got the focus; 0 once m_IsFocused is true, and without focus
+    u32 m_FocusGainTime = 1; // when the window got the focus; 0 without focus, and once m_IsFocused is true
     bool m_IsResyncPending = true;
     u32 m_Frame = 1;
     u32 m_LastPollTime = 0;

@@ -45,8 +45,9 @@ bool CInputPort::StartInputsPlayback(SInputActionMap* map)
     return SetupReplay(map);
 }
 
-// Gives the slots of the replay their inputs by name, also in a replay that was loaded. A slot whose name does not
-// occur here gets none. Inputs without a role are numbered in the order of the map.
+// Connects the slots of the replay with the inputs that they are named after, because a loaded replay only has the
+// names. Adds missing slots. The inputs in kRoles are named by their roles, the others in `map` by their numbers in its
+// order. A slot with any other name gets no input.
 bool CInputPort::SetupReplay(SInputActionMap* map)
 {
     m_ReplayMap = map;

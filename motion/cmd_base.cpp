@@ -51,8 +51,8 @@ u32 SMotionRhythm::GetOffsetMs() const
     return TruncateToMs((Phase >= 0 && Phase <= 1 ? Phase : Phase - std::floor(Phase)) * float(GetPeriodMs()));
 }
 
-// Stores `offset` so that GetOffsetMs() returns it again. If it came back a millisecond shorter, it could lie before
-// the start of a period, and the next frame would count a loop.
+// Stores `offset` as a phase from which GetOffsetMs() gets the same number of milliseconds. One millisecond less could
+// put the motion before the start of its period. The next frame would then count a loop that did not happen.
 void SMotionRhythm::SetOffsetMs(double offset)
 {
     Phase = float(offset / GetPeriodMs());

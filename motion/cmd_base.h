@@ -39,16 +39,17 @@ inline constexpr SMwEnum EnumOf<EMotionWave> = { "EWave",
 class CMotionCmdBase : public CMwCmd {
     MW_CLASS(CMotionCmdBase, CMwCmd)
 
-    void Start() override; // goes on where it stopped, unless the phase is absolute
+    void Start() override; // goes on where it stopped, unless IsAbsolutePhase is set
     void Stop() override;
     void Run() override;
 
-    // A new clock or period does not make the value jump, except for a new clock while the phase is absolute.
+    // The value does not jump when the clock or the period changes. Only if IsAbsolutePhase is set, it jumps when the
+    // clock changes.
     void SetClock(EMwClock clock);
     void SetPeriod(u32 ms); // 0 counts as 1
     void SetPeriodSeconds(float seconds) { SetPeriod(TruncateToMs(seconds * 1000)); }
 
-    void SetPhase(float phase); // from 0 to 1; ignored while the base runs, unless IsAbsolutePhase is set
+    void SetPhase(float phase); // from 0 to 1; ignored between Start() and Stop(), unless IsAbsolutePhase is set
     void SetCmdBaseParams(CMotionCmdBaseParams* params);
 
     u32 GetTime() const { return MwGetTime(m_Clock); }

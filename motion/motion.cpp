@@ -90,7 +90,8 @@ void CMotions::OnAddedToScene(SMotionScene& scene)
     for (const CMwNodRef<CMotion>& motion : m_Motions) motion->OnAddedToScene(scene);
 }
 
-// Throws if there are too many motions: lists that each name the next one twice would grow to any number.
+// Throws if there are too many motions. The lists in a file could each hold the next list twice, so that the number of
+// motions doubles from list to list.
 static void CheckCount(const CMotions& list, u32* left, const CClassicArchive& archive)
 {
     for (const CMwNodRef<CMotion>& motion : list.GetMotions()) {

@@ -17,7 +17,7 @@ static double Median(std::vector<double> values)
 }
 
 // Measures frames in which each of many mobils is turned by a CMotionPlayer of its own. "ToRotation" is the time of
-// such a frame, divided by the time of a plain loop that turns as many places in a list.
+// such a frame, divided by the time of a plain loop that only computes as many rotations.
 static void PlayRotations(benchmark::State& state)
 {
     constexpr u32 kCount = 10'000, kFrameMs = 16;

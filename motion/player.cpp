@@ -93,7 +93,8 @@ void CMotionPlayer::SetSceneObject(SMotionSceneObject* object)
     for (const CMwNodRef<CMotionTrack>& track : m_Tracks) track->SetOwner(object);
 }
 
-// Mobils stand still when the game does. Controls do not, although they are mobils.
+// Mobils follow a clock of the game, so they stand still while the game stands still. Controls are mobils, too, but
+// follow the computer's clock.
 void CMotionPlayer::SelectClock()
 {
     using enum EMwClock;

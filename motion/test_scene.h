@@ -12,7 +12,7 @@
 #include <list>
 #include <set>
 
-// For tests and benchmarks: the least that motions need of a scene, and frames that last as long as they are told to.
+// A scene for tests and benchmarks. It has only what motions need, and the test chooses how long each frame lasts.
 class CTestScene : public CMwNod,
                    public SMotionScene,
                    public SMotionSky,

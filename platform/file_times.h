@@ -13,5 +13,5 @@ u64 GetFileChangeTime(std::u16string_view path);
 u64 GetFileUseTime(std::u16string_view path);
 
 // Returns true if the file has changed, or came to its place, after `other` was written. The date of the file is not
-// used, because backups bring their own.
+// used, because a file that is restored from a backup has its old date.
 bool HasChangedSince(std::u16string_view path, std::u16string_view other);

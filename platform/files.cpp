@@ -80,7 +80,7 @@ struct SUnfinished {
 };
 SUnfinished& GetUnfinished()
 {
-    static SUnfinished& s_Unfinished = *new SUnfinished; // never destroyed, because it may be needed to the very end
+    static SUnfinished& s_Unfinished = *new SUnfinished; // never destroyed, because it is needed until the program ends
     return s_Unfinished;
 }
 
@@ -122,8 +122,8 @@ bool GiveName(int file, std::string& path)
            }) == 0;
 }
 
-// Returns false, and sets errno to EACCES, if another user owns the file, in a folder where everybody may add files,
-// but may only replace their own. The folder for temporary files is such a folder.
+// Returns false, and sets errno to EACCES, if the folder lets this user replace only their own files, and the file
+// belongs to somebody else. The folder for temporary files is such a folder.
 bool MayReplace(const std::string& folder, const struct stat& file)
 {
     struct stat status;
@@ -143,7 +143,7 @@ std::string BehindLinks(std::string path)
     return path;
 }
 
-// Returns true if the error means that there is no such file, also because no disk could hold its name.
+// Returns true if the error means that there is no such file, for example because its name is too long for the disk.
 bool IsGone(int error) { return error == ENOENT || error == ENOTDIR || error == ENAMETOOLONG; }
 
 // Finds the file that a path means. Each name is looked for as it is written, then without regard to upper and lower
@@ -381,7 +381,7 @@ bool CopyFile(std::u16string_view source, std::u16string_view target, bool repla
     const std::lock_guard lock(GetUnfinished().Naming);
     if (Finish(copy, to, !error)) return true;
     const int why = errno;
-    unlink(copy.c_str()); // the source is still there, so only the copy is deleted
+    unlink(copy.c_str()); // a copy that could not get its name can go, because the source still exists
     errno = why;
     return false;
 }
@@ -516,7 +516,7 @@ bool CHostFile::Close()
         m_HasFailed |= close(std::exchange(m_File, -1)) != 0;
         return !m_HasFailed;
     }
-    // If an exception ends the function that writes the file, the data is incomplete.
+    // If an exception has ended the function that writes the file, the data is incomplete, and Close fails.
     m_HasFailed |= std::uncaught_exceptions() > m_ExceptionsAtOpen;
     // The new content is on the disk before the old one goes, so that a power cut leaves one of them.
     m_HasFailed = m_HasFailed || (Exists(target) && fdatasync(m_File) != 0);

@@ -14,7 +14,7 @@
 // if `path` has a ':', as behind a drive letter.
 std::string HostPath(std::u16string_view path);
 
-// The engine cuts many paths that are longer than this. A path that was cut is the name of another file.
+// The longest path that is safe to use. The engine cuts many longer ones, and a path that was cut names another file.
 inline constexpr size_t kMaxPath = 258;
 
 u64 CurrentFileTime();
@@ -48,7 +48,7 @@ bool HasEntries(std::u16string_view folder); // also true if the folder exists, 
 // Returns true if both paths lead to the same file or folder, whether or not it exists. A link to a file counts as a
 // file of its own.
 bool IsSameFile(std::u16string_view a, std::u16string_view b);
-// Also returns true for the folder itself. First replaces the links in both paths by what they lead to.
+// Returns true if `path` leads to `folder`, or to something below it. Links in both paths are followed.
 bool LeadsIntoFolder(std::u16string_view path, std::u16string_view folder);
 // Returns true if the file has several names (hard links), and one of them lies in the folder or below it.
 bool HasHardLinkIn(std::u16string_view path, std::u16string_view folder);
@@ -92,8 +92,8 @@ public:
     bool Flush(); // returns when the disk holds the data
     // makes Close fail; with `Replaces`, the old file then stays, unless Open has emptied it
     void DiscardWrites() { m_HasFailed = true; }
-    // Returns false if anything that was written may be missing. `Replaces` tells what then becomes of a file that was
-    // to be replaced.
+    // Returns false if anything that was written may be missing. A file that was to be replaced then keeps its old
+    // content, unless Open has emptied it.
     bool Close();
 
 private:

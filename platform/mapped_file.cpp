@@ -30,7 +30,7 @@ struct SMissingPages {
             if (mmap(page, size_t(end - page), PROT_READ, kZeros, -1, 0) == MAP_FAILED) break;
             return;
         }
-        sigaction(SIGBUS, &s_Former, nullptr); // the signal comes again, and now goes to the former handler
+        sigaction(SIGBUS, &s_Former, nullptr); // the signal comes again, and goes to the handler from before WatchFor
     }
     static void WatchFor()
     {

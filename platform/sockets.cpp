@@ -88,7 +88,7 @@ u32 CHostSocket::Open(EKind kind)
 {
     Close();
     m_Handle = socket(AF_INET, (kind == Datagram ? SOCK_DGRAM : SOCK_STREAM) | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
-    // Connections that a listening socket accepts inherit this setting.
+    // Connections that a listening socket accepts inherit the settings that NoticeSilence makes.
     if (kind == Stream && IsOpen()) NoticeSilence(m_Handle);
     return Result(IsOpen() ? 0 : -1);
 }

@@ -155,7 +155,8 @@ std::string GetHost(const SCurl& curl, const char* url)
     return host;
 }
 
-// Returns the proxy that the library would find in the environment if `no_proxy` were not set.
+// Returns the proxy that the environment names for this kind of URL, or an empty text. Does not look at `no_proxy`, the
+// list of hosts that are reached without a proxy.
 const char* FindProxy(const std::string& url)
 {
     const bool isSecure = strncasecmp(url.c_str(), "https", 5) == 0;
@@ -202,8 +203,8 @@ std::string GetBareName(std::string host)
     return host;
 }
 
-// Tells for each host name whether all connections so far have led to private addresses. A name that has led outside
-// once stays outside, because its owner may let it lead anywhere.
+// For each host name: true if all connections so far have led to private addresses. Once a connection has led to a
+// public address, the value stays false, because the owner of the name may let it lead anywhere.
 std::unordered_map<std::string, bool> s_AreInside;
 
 class CCurlTransfer : public CWebTransfer {

@@ -29,15 +29,17 @@ class CPlugLight : public CPlug {
     void MakeFrustum();
     void MakeSpot();
 
-    // Gives the light a colour from the smallest version of `BitmapProjector`, unless it is a frustum light, which can
-    // project the image.
+    // Gives the light the colour of the first pixel in the smallest mip level of `BitmapProjector`. If the image has
+    // all mip levels, this is its mean colour. Frustum lights keep their colour, because they can project the image
+    // itself.
     void UpdateColorFromProjector();
 
     CMwNodRef<CFuncLight> FuncLight;
     CMwNodRef<CPlugBitmap> BitmapFlare, BitmapProjector;
     SResourceFlags ResourceFlags;
-    // A value for renderers, such as the MiddleToLeftFrontLight of a vehicle. If `Light` is a frustum light, the copies
-    // that trees make of it get this value as their ProjectorExtra.
+    // For the projector of a vehicle's front lights: the vector from the middle between these lights to the left one,
+    // in the axes of the projector. When a CPlugTreeLight copies a frustum light, it gives this value to the copy,
+    // where renderers can read it.
     GmVec3 ProjectorExtra;
 
 private:

@@ -21,8 +21,8 @@ public:
         if (s_Instance) s_Instance->OnChanged(resource);
     }
 
-    // Called for most changes of bitmaps, visuals, vertex streams and shaders. Each change sets a mark in the resource.
-    // Only bitmaps report a change again while its mark is set.
+    // Called for most changes of bitmaps, visuals, vertex streams and shaders. Each change sets a mark in the resource,
+    // which the renderer clears. While the mark is set, only bitmaps report the same change again.
     virtual void OnChanged(CPlug& resource) = 0;
     // Returns false if the program's text is faulty.
     virtual bool Compile(const CPlugFileGPU& file, SGpuCompiledProgram* result) = 0;

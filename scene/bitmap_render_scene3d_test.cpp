@@ -25,8 +25,8 @@ TEST(BitmapRenderScene3d, HasOneCamera)
     EXPECT_TRUE(scene->Cameras.empty());
 }
 
-// The view has a perspective, so the file holds the window and the depths of the view. For an orthographic view, the
-// file would hold the box.
+// The file holds a view in perspective: the sides of its window, and the distances at which the view begins and ends. A
+// view without perspective would be stored as a box.
 TEST(BitmapRenderScene3d, KeepsItsCameraViewInFiles)
 {
     constexpr const char* kStored = R"(

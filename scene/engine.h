@@ -10,7 +10,7 @@ class CSceneEngine : public CMwEngine {
     ~CSceneEngine() override;
 
     void OnRegistered() override;
-    void UpdateLocalDayTime(); // sets the functions' input "LocalDayTime": 0 at midnight, 0.5 at noon
+    void UpdateLocalDayTime(); // sets the value "LocalDayTime" of FuncInputValues: 0 at midnight, 0.5 at noon
     CScenePickerManager& GetPickerManager() const;
     CSceneGlobalMgrVehicleVis& GetGlobalMgrVehicleVis() const;
     static CScenePickerManager* FindPickerManager(); // null without the engine

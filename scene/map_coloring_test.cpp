@@ -25,7 +25,7 @@ TEST(MapColoring, GivesEachBaseItsHue)
     scene->UpdateVis();
     EXPECT_EQ(shown.Groups[3].Hue, 1 / 6.f);
     EXPECT_EQ(shown.Groups[4].Intensity, 0);
-    shown.GroupCount = 100; // more groups than the table holds
+    shown.GroupCount = 100; // more groups than `Groups` has room for
     scene->UpdateVis();
     EXPECT_EQ(shown.Groups[15].Intensity, 1);
     scene->Update(10, 0.01f); // nobody sets colours in this frame, so the bases lose theirs

@@ -33,7 +33,7 @@ string Repeat(u32 count, const string& word)
     return text;
 }
 
-// Returns the main chunk of a scene in the form of this version. The scene has a light at (3, 0, 0).
+// Returns the main chunk of a scene as files of this version store it. The scene has a light at (3, 0, 0).
 string MainChunk(u32 version)
 {
     string text = kVersion + kOne + kSector;

@@ -244,7 +244,7 @@ void CScene::BeginFrame(u32 timeMs, float period)
     m_Time = timeMs;
     m_Period = period;
     FirstPersonOwners.clear();
-    // a clip that shows the captured picture sets this to true again in each frame
+    // a cut scene that fades from one camera to another sets ShowsCapture to true again in each frame
     if (CSceneFxCameraBlend* const blend = GetCameraBlend()) blend->ShowsCapture = false;
     Run(kBeginFrame);
 }

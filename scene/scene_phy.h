@@ -27,6 +27,6 @@ class CScenePhy : public CMwNod {
     CMwNodRef<CSceneMgrVehiclePhy> MgrVehiclePhy;
     CMwNodRef<CSceneMgrCharPhy> MgrCharPhy;
     CMwNodRef<CSceneMgrBulletPhy> MgrBulletPhy;
-    // The animations of the map's items. States of characters can name them.
+    // The animations that characters play at the items of the map, such as sitting on a chair.
     const CMwNodRef<CPlugAnimFile> AnimFile;
 };

@@ -7,7 +7,8 @@
 struct SSceneVisItemFlags {
     bool IsVisible = true, HasFakeShadow = false, HasShadow = false;
     bool IsLocalPlayer = false;
-    // True while the only screen shows the view from the item. The item is then hidden, even if IsVisible is set.
+    // True if there is only one screen, and it shows the view out of the item, such as that of a driver. The item is
+    // then hidden, even if IsVisible is set.
     bool IsCameraInside = false;
 
     struct SShadowTexCounts {

@@ -28,7 +28,8 @@ public:
     void DestroyContextsOfScript(CScript& script);
     void ExecuteContext(CScriptExecutionContext& context, u32 nowMs);
     void StopContext(CScriptExecutionContext& context);
-    // Returns the contexts that a debugger may show, if their scripts see no other members than those of `accessMask`.
+    // Returns the contexts that a debugger may show. Leaves out those whose scripts see members that `accessMask`
+    // excludes.
     std::vector<CScriptExecutionContext*> ListDebuggableContexts(u32 accessMask) const;
     CScriptExecutionContext* GetRunningContext() const { return m_Running.empty() ? nullptr : m_Running.back(); }
 
@@ -55,7 +56,7 @@ public:
         bool OpensDebuggerOnRunError;
         std::span<const SScriptClassAlias> ClassAliases;
     };
-    // Returns what was kept of the contexts that were destroyed since the last call, but not more than the newest 100.
+    // Returns the reports on contexts that were destroyed since the last call, but not more than the newest 100.
     std::vector<SEndedContextReport> TakeEndedReports() { return std::exchange(m_EndedReports, {}); }
 
 private:

@@ -45,8 +45,8 @@ public:
 private:
     friend void CountScriptWork(u64 amount);
     class CTimedRun;
-    // Returns false when the run is over. Returns true when Run must go on with the other value of
-    // `ChecksNestingLevels`, because the current function may nest too deeply, or no longer can.
+    // Returns false when the run is over. Returns true if Run must go on with the other value of `ChecksNestingLevels`,
+    // because the script has come to a function where elements may nest too deeply, or to one where they cannot.
     template <bool ChecksNestingLevels> bool Run();
     void CheckNestingLevel(u32 operation) const;
     void Fail(const SScriptFailure& failure);
@@ -83,8 +83,8 @@ private:
 
     // Finds an engine object by its path from the script's own object. Each use of the object follows the path anew.
     CMwNod* Resolve(const SScriptSlot& object);
-    // How arrays recognise an object that they hold. An object that has left its list has no `Nod`. It may come back,
-    // so `LostId` still tells it from others, if its path ends with an id.
+    // By these values, arrays tell the objects that they hold from each other. `Nod` is null if the object is gone.
+    // `LostId` is then the id at the end of its path, if there is one, because the object may come back.
     struct SObjectIdentity {
         const CMwNod* Nod = nullptr;
         u32 LostId = 0xFFFFFFFF;
@@ -132,6 +132,6 @@ private:
     u64 m_NextTimeCheckNs = 0; // when CheckTime measures the processor time again, on the clock of GetRoughClockNs
     const CTimedRun* m_TimedRun = nullptr;
     u32 m_Now = 0;
-    SMwMemberPath m_Path;            // room for the path that is looked up
+    SMwMemberPath m_Path;            // the path that MemberPath or ItemPath has returned last
     CScriptTypes m_ListElementTypes; // the element types of the lists that AppendListText writes
 };

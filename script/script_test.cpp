@@ -62,7 +62,7 @@ constexpr SProgram kPrograms[] = {
       "T);"
       "log(V); log(D); log(R); log(P); declare X = Integer[Text]; log(X); log(Null == Null);",
       "0\n<0.0, 0.0, 0.0>\nNullId\n[]\n*UNPRINTABLE DATA*\n[]\nTrue\n" },
-    // Functions; arguments run from the last to the first.
+    // Functions. Arguments are evaluated from the last to the first.
     { "Integer G(Integer N) { log(N); return N; } Integer F(Integer A, Integer B) { return A - B; }"
       "Text F(Real A, Real B) { return \"\" ^ A ^ B; } main() { log(F(G(1), G(2))); log(F(1., 2.)); log([G(3), G(4)]); "
       "}",

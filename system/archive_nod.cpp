@@ -13,16 +13,16 @@
 #include <unordered_set>
 
 constexpr u32 kNoNode = 0xFFFFFFFF;
-// each object takes so many bytes of the budget, even if it has fewer in the file
+// how much an object takes of the file's memory budget, in bytes, however small it is in the file
 constexpr u32 kUsualObjectSize = 0x200;
 
 // The objects that are being read or written, the innermost last. A null means that the next object is only linked, not
 // held.
 static thread_local std::vector<const CMwNod*> t_Open;
 
-// The objects that each object holds, to find objects that hold themselves through others. Held objects are only noted
-// once an object is stored at a CMwNodLink: this object may hold the owner of the link, and the owner may later hold
-// the object, too.
+// The objects that each object holds, to find objects that hold themselves through others. t_Open is enough for this
+// until an object is stored at a CMwNodLink. That object may hold the owner of the link, and the owner may later hold
+// the object, too. So held objects are noted from then on.
 using FHeldNods = std::unordered_map<const CMwNod*, std::vector<const CMwNod*>>;
 static thread_local std::optional<FHeldNods> t_Held;
 
@@ -68,7 +68,8 @@ static bool IsHeldBy(const CMwNod* nod, bool isOpen, CClassicArchive& archive)
             if (known.insert(each).second) reached.push_back(each);
     }
     if (!isAnyOpen)
-        // `nod` and all that it holds are complete, so none of these objects will hold a later one
+        // `nod` and all that it holds are complete, and will never hold an object that is still to come. So later
+        // searches need not go through them.
         for (const CMwNod* const each : reached) t_Held->erase(each);
     return false;
 }

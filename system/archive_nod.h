@@ -34,10 +34,10 @@ public:
     static CMwNodRef<CMwNod> LoadNodFromFid(CSystemFid& fid);
     static CMwNodRef<CMwNod> LoadNodFromPath(std::u16string_view path, CSystemFids* folder = nullptr);
 
-    // A failed save leaves the old file as it was, except where CHostFile::Replaces empties it. With `ifChanged`, a
-    // resource file that already holds the same bytes is not written. A caller that needs the object no more can pass
-    // its last reference as `referenceToRelease`. For a resource file, this reference is released before the file is
-    // compressed, to free the memory.
+    // A failed save leaves the old file as it was, unless the user may write to this file, but not replace it: see
+    // CHostFile::Replaces. With `ifChanged`, a resource file that already holds the same bytes is not written. A caller
+    // that needs the object no more can pass its last reference as `referenceToRelease`. For a resource file, this
+    // reference is released before the file is compressed, to free the memory.
     static bool SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options = kSaveWithoutEditorData, bool ifChanged = false,
                              CMwNodRef<CMwNod>* referenceToRelease = nullptr);
     static bool SaveNodToFile(std::u16string_view path, CMwNod& nod, CSystemFids* folder = nullptr,
@@ -70,8 +70,8 @@ public:
     void DoFid(CMwNodRef<CSystemFid>* fid) override;
     void DoFids(CMwNodRef<CSystemFids>* folder) override; // files hold the folder's path below the data folder
 
-    // Archives the reference of an object to its holder, which is not kept in files: writes null, and drops what it
-    // reads. Does nothing if the archive is no CSystemArchiveNod.
+    // Archives a reference from an object to the one that holds it. This reference is not used: writes null, and
+    // ignores what it reads. Does nothing if the archive is no CSystemArchiveNod.
     static void DoUnusedHolderReference(CClassicArchive& archive);
     std::shared_ptr<void> MobilNumberTable; // the mobils that DoMobilPtr names by their numbers here
 

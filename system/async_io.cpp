@@ -59,8 +59,8 @@ public:
         }
         std::erase_if(m_Waiting, isOfFile);
         m_Changed.wait(lock, [&] { return !isOfFile(m_Running); });
-        // DiscardWrites makes Close fail, because the cancelled writes are lost. The call has to wait until no write of
-        // the file is running.
+        // The cancelled writes are lost, so DiscardWrites makes Close fail. It must not be called while a write of the
+        // file is running.
         if (isCut) file.DiscardWrites();
         for (const CAsyncJobRef& job : m_Finished) job->IsCancelled |= isOfFile(job);
     }

@@ -2,8 +2,8 @@
 
 #include "system/file.h"
 
-// A read or write of an open file that goes on beside the engine. The code that started it may destroy this object at
-// any time, and after it the memory that was to be filled. A write still goes on then.
+// A read or write of an open file, done by another thread while the engine goes on. The code that started it may
+// destroy this object at any time, and then the memory into which it reads. A write still goes on after that.
 class CSystemFile::AsyncIOData {
 public:
     enum EStatus { Pending, Done, Cancelled, Failed }; // Failed: also when some of the bytes are missing

@@ -20,7 +20,7 @@ class CTestCrash : public CMwNod {
     MW_CLASS(CTestCrash, CMwNod)
 
     static inline bool s_IsDeadly = false;
-    u32 ContentClassId = 0xFFFFFFFF; // no other object lies within this one
+    u32 ContentClassId = 0xFFFFFFFF; // the class of the object within this one; 0xFFFFFFFF: there is none
 };
 
 } // namespace

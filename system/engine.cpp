@@ -30,8 +30,8 @@ CSystemEngine::CSystemEngine() : CMwEngine(0x0B)
 {
     s_Instance = this;
     DetectGraphicsAdapter();
-    // This drive has no folder on the disk. It holds files of archives, and Fids that only give names to objects: see
-    // AttachNodToFakeFid.
+    // The drive ":temp:" has no folder on the disk. It holds files of archives, and Fids that only give names to
+    // objects: see AttachNodToFakeFid.
     m_Drives[Temp] = new CSystemFidsDrive(kDriveNames[Temp], u"<fake>");
 }
 
@@ -69,8 +69,9 @@ void CSystemEngine::SynchUpdate()
     AnalyzerHasWrittenDuringPreviousFrame = std::exchange(CSystemFile::s_HasWritten, false);
 }
 
-// Returns the path of a folder that the settings name by the text `folder`. This text may be a whole path, or begin
-// with "~", "{exe}" or `name`, which stands for the folder `named`. Any other text is a path below `otherwise`.
+// Returns the path of a folder that the settings name by the text `folder`. This text may be a whole path. It may also
+// begin with "~" for the user's home folder, with "{exe}" for the folder `application`, or with `name` for the folder
+// `named`. Any other text is a path below `otherwise`.
 static CFastStringInt ExpandFolder(CFastStringInt folder, std::u16string_view name, const CFastStringInt& named,
                                    const CFastStringInt& application, const CFastStringInt& otherwise)
 {
@@ -179,8 +180,8 @@ bool CSystemEngine::ResolveDrivePath(std::u16string_view path, CSystemFids** roo
         if (!isDriveItself && !EqualsNoCase(std::u16string_view(whole).substr(0, directory.size()), directory))
             continue;
         const CFastStringInt relative = isDriveItself ? u"" : whole.substr(directory.size());
-        // Skips the drive if `path` leads to another file on the disk than in the tree: two folders may differ only in
-        // case, and a ".." may lead elsewhere behind a link.
+        // Skips the drive if `path` leads to another file on the disk than `relative` does. This happens if two folders
+        // differ only in case, or if `path` has a ".." behind a link.
         if (!hasDriveName && !IsSameFile(path, directory + relative)) continue;
         *root = drive.Get();
         *relativePath = relative;

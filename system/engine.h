@@ -10,9 +10,9 @@
 struct SSystemFolders {
     CFastStringInt Resource, Application, User, Shared;
 };
-// Returns the folders of the program, whose own data is in the current directory. `User` and `Shared` lie where the
-// settings tell if `userDataMode` is empty or "userdocs", in the current directory if it is "exe", and otherwise in the
-// folder whose path it is. Without "UserDir" in the settings, both are empty.
+// Returns the folders of the program. `Application` is the current directory. `userDataMode` tells where `User` and
+// `Shared` lie: if it is empty or "userdocs", where the settings tell; if it is "exe", in the current directory;
+// otherwise, in the folder whose path it is. If the settings have an empty "UserDir", both are empty.
 SSystemFolders ComputeUserFolders(const CSystemSettings& settings, std::string_view applicationName,
                                   std::u16string_view userDataMode = {});
 
@@ -48,14 +48,14 @@ class CSystemEngine : public CMwEngine {
     // Is called once per frame. Completes the reads and writes that have run in the background.
     void SynchUpdate();
 
-    // Paths begin with a drive's name or its directory, or are relative to the current directory. A path without a
-    // drive's name must lead to the same place on the disk as in the tree. The tree ignores case, and might otherwise
-    // give another file than the one that is meant.
+    // A path begins with the name of a drive, such as ":user:", or is a path of the disk, absolute or relative to the
+    // current directory. These functions return false or null if a path of the disk leads to another file in the tree
+    // than on the disk. This can happen because the tree ignores case.
     bool ResolveDrivePath(std::u16string_view path, CSystemFids** root, CFastStringInt* relativePath) const;
     CSystemFid* GetFidByPath(std::u16string_view path) const;
     CSystemFids* GetFolderByPath(std::u16string_view path) const;
-    // CreateFidByPath and CreateFolderByPath create entries in the tree, not on the disk. They return null outside the
-    // drives.
+    // CreateFidByPath and CreateFolderByPath create entries in the tree, not on the disk. They return null for a path
+    // outside all drives.
     CSystemFid* CreateFidByPath(std::u16string_view path) const;
     CSystemFids* CreateFolderByPath(std::u16string_view path) const;
 

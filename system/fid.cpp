@@ -118,7 +118,7 @@ bool CSystemFid::CanWrite()
     if (HasBytesElsewhere() || !Folder || !Folder->CreateOnDisk()) return false;
     const CFastStringInt path = GetMaster().GetFullFileName();
     if (!GetReadOnlyAttribute(path)) return true;
-    errno = EACCES; // the reason that callers report; if SetReadOnly fails, it leaves a reason of its own
+    errno = EACCES; // the error that callers report, unless SetReadOnly fails with another one
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
     return (AllowWriteAnyDrive || (engine && engine->IsInUserFolders(*this))) && SetReadOnly(path, false);
 }
@@ -215,7 +215,7 @@ void CSystemFid::UnlinkNod()
 {
     if (CMwNod* nod = std::exchange(Nod, nullptr)) nod->Fid = nullptr;
     m_NodBudgetPart = nullptr;
-    // The parameters are destroyed at the end, because they may hold the last reference to this file.
+    // The old parameters are destroyed last, because they may hold the last reference to this file.
     const CSystemFidParameters dropped = std::exchange(Parameters, CSystemFidParameters(true));
 }
 

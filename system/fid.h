@@ -57,8 +57,8 @@ class CSystemFid : public CMwNod {
     bool DeleteOnDisk(bool evenReadOnly);
     std::unique_ptr<CClassicBuffer> OpenForReading() const; // null when it cannot be read
     std::unique_ptr<CSystemFile> OpenForWriting() const;    // opens the file with CHostFile::Replaces
-    // Opens the file, writes and closes it. If any of this fails, the file keeps its old content, except where
-    // CHostFile::Replaces empties it.
+    // Opens the file, writes and closes it. If any of this fails, the file keeps its old content, unless opening had to
+    // empty it: see CHostFile::Replaces.
     bool WriteContent(std::span<const u8> content, std::span<const u8> more = {});
     bool WriteContent(std::string_view text);
     bool CopyContentTo(CSystemFid& target) const;
@@ -78,8 +78,8 @@ class CSystemFid : public CMwNod {
     bool HasLoadedNod() const;          // whether this file id or an alias of it has an object
 
     // Notes that an object lacks a part of what the file holds, such as data of a newer program, or blocks that are
-    // missing on this machine. Such an object never replaces the file, even if the object belongs to another file by
-    // now.
+    // missing on this machine. Such an object is never saved over the file, because that part would be lost. This is
+    // also true after the object was saved as another file.
     void MarkIncomplete(CMwNod& nod);
     bool HoldsMoreThan(const CMwNod& nod) const;
     void ForgetIncomplete() { GetMaster().m_IncompleteNods.clear(); } // call this after the file got other content

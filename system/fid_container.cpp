@@ -80,7 +80,7 @@ static void GivePlaceBack(const CMwNodRef<CSystemFid>& file)
 {
     CSystemFids& folder = *file->Folder;
     CSystemFid* const other = folder.GetFidByPath(file->FileName, false);
-    if (other == file.Get()) return; // files of other containers are hidden without leaving their folders
+    if (other == file.Get()) return; // a hidden file of another container has never left its folder
     if (other) folder.RemoveFid(*other);
     folder.Leaves.push_back(file);
     folder.Sort();

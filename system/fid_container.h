@@ -23,8 +23,8 @@ public:
     // is already installed, or if no archive was opened.
     bool Install(CSystemFids* folder, bool inSubFolder, const std::function<bool(const CSystemFid&)>& mayHide = {});
     // Removes the files of this container from the tree. Objects that were loaded from them live on without a file.
-    // Files that the container has hidden come back. A file that has hidden no other one stays, as a missing file, if
-    // other code holds it.
+    // Files that the container has hidden come back. If other code holds a file of the container, this file stays in
+    // the tree as a missing one, unless a hidden file comes back in its place.
     void UninstallAndDeleteFids();
 
     CSystemFids* GetRootFolder() const { return m_Root.Get(); } // null unless the container is installed

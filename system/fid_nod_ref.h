@@ -3,7 +3,7 @@
 #include "system/archive_nod.h"
 
 // A file and the object in it, which is loaded when it is first needed. A file that is there but does not load is not
-// tried again, unless it failed within another load.
+// tried again, unless it failed while another file was being loaded.
 template <class T> class FidNodRef {
 public:
     FidNodRef() = default;
@@ -15,8 +15,8 @@ public:
         if (!Nod && Fid && Fid != m_Failed) {
             const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(*Fid);
             if (nod && nod->IsKindOf(ClassIdOf<T>)) Nod.SetNod(nod.Get());
-            // A missing file may be there later, and a load within another one may fail only this time. In both cases,
-            // the file is tried again.
+            // A missing file is tried again, because it may be there later. A file that fails while another one is
+            // being loaded is tried again, too: it may need that other file, which is not complete yet.
             else if (Fid->Exists() && CSystemArchiveNod::GetLoadingFiles().empty())
                 m_Failed = Fid;
         }

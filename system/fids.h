@@ -2,7 +2,8 @@
 
 #include "system/fid.h"
 
-// A folder of the file tree. It knows the files and folders that somebody asked for, or all after Browse.
+// A folder of the file tree. It lists only those files and folders that code has asked for, until Browse adds all that
+// are on the disk.
 class CSystemFids : public CMwNod {
     MW_CLASS(CSystemFids, CMwNod)
 
@@ -20,8 +21,8 @@ class CSystemFids : public CMwNod {
     // enter the tree. Paths that climb out of the folder, or hold characters that no name may have, find nothing.
     CSystemFid* GetFidByPath(std::u16string_view path, bool lookOnDisk = true);
     CSystemFids* GetFolderByPath(std::u16string_view path, bool lookOnDisk = true);
-    // Returns the first file of a class, or of one that derives from it, that has the name in `path`. Extensions do not
-    // count. If `classId` is 0xFFFFFFFF, any class fits, but the whole name counts.
+    // Returns the first file that has the name in `path`, whatever its extensions are, and whose class is `classId` or
+    // derives from it. If `classId` is 0xFFFFFFFF, returns the file at `path`, whose extensions then count.
     CSystemFid* FindFidByNameAndClass(std::u16string_view path, u32 classId);
     // GetOrCreateFidByPath and GetOrCreateFolderByPath create entries in the tree, not on the disk.
     // GetOrCreateFidByPath returns null if the path has no file's name.

@@ -98,7 +98,7 @@ TEST(FileTree, PathsNeverLeadToAnotherFileThanOnDisk)
             const CSystemFid* const fid = creates ? files->CreateFidByPath(whole) : files->GetFidByPath(whole);
             EXPECT_EQ(ToUtf8(fid ? fid->GetFullFileName(true) : u""), ToUtf8(found)) << ToUtf8(path);
         }
-    // A file that does not exist yet is the same in upper and lower case.
+    // A file that does not exist yet has one Fid, whether its path is written in upper or in lower case.
     CSystemFid* const fid = files->CreateFidByPath(files.Disk.Path + u"app\\New\\d");
     EXPECT_EQ(files->CreateFidByPath(files.Disk.Path + u"app\\new\\D"), fid);
 }

@@ -28,7 +28,7 @@ public:
     void SetPosition(u32 position) override; // a position beyond the end becomes the end
     const CFastStringInt* GetFileName() const override { return &m_FileName; }
 
-    // StartAsyncRead and StartAsyncWrite work beside the engine, see system/async_io.h. They return null if the file is
+    // StartAsyncRead and StartAsyncWrite work in the background, see system/async_io.h. They return null if the file is
     // not open.
     class AsyncIOData;
     std::unique_ptr<AsyncIOData> StartAsyncRead(void* data, u32 size, u32 offset);
@@ -47,7 +47,7 @@ public:
     static void SetReadCallback(CReadCallback* callback, u32 step);
     static void RemoveReadCallback(const CReadCallback& callback); // does nothing if another callback is set
 
-    // Whether any file was read or written since the engine last looked.
+    // Whether any file was read or written since the last call of CSystemEngine::SynchUpdate.
     static inline bool s_HasRead = false, s_HasWritten = false;
 
 private:

@@ -2,7 +2,8 @@
 
 #include "system/file_operations.h"
 
-// Lines that tell the user which files and folders the engine cannot tell from others, and which files it cannot name.
+// Lines that tell the user which files and folders the engine confuses, because their names differ only in case, and
+// which files it cannot use, because their paths are too long or have characters that it does not know.
 struct SFileNameAdvice {
     std::vector<CFastStringInt> CaseDuplicateLines, CaseDuplicateFolderLines, UnnameableFileLines;
 };

@@ -17,8 +17,8 @@ void CLoadDependencies::Finish(const CMwNod& nod, CSystemFid& fid)
 {
     const u32 classId[] = { nod.GetClassId() };
     const CSystemFidParameters& current = CSystemFidParameters::GetCurrent();
-    // Files whose parameters have KeepsParamsAtDefault() come first. Once the parameters of another file are merged,
-    // `m_UsedParameters` takes over no more default values.
+    // Files whose parameters have KeepsParamsAtDefault() come first, because `m_UsedParameters` takes over no more
+    // default values once the parameters of any other file are merged.
     std::stable_partition(m_Loaded.begin(), m_Loaded.end(),
                           [](const auto& file) { return file->Parameters.KeepsParamsAtDefault(); });
     for (const auto& file : m_Loaded) m_UsedParameters.MergeFrom(file->Parameters, classId);

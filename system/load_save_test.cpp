@@ -211,7 +211,7 @@ TEST(ResourceFiles, TruncatedFilesDoNotLoad)
             files.Disk.Write(name, whole);
             EXPECT_TRUE(LoadFamily(path));
         }
-    // The last damaged file of the user has been loaded after all, so the next start must not move it out of the way.
+    // The user's file was noted as damaged, but has been loaded whole since. So the next start must not move it away.
     EXPECT_EQ(files.Disk.Read("user/CorruptedFiles.txt"), "");
     files.Restart();
     EXPECT_TRUE(LoadFamily(files.Disk.Path + u"user\\A.Kvz"));

@@ -2,7 +2,8 @@
 
 #include "core/archive.h"
 
-// A calendar date and time as files and the network hold it. Files keep the spare bits, so nothing here changes them.
+// A calendar date and time as files and the network hold it. No function here changes SpareDate and SpareTime, so that
+// files keep these bits.
 struct SPackedDateTime {
     u32 Year : 16 = 0;
     u32 Month : 4 = 0;   // from 1; 0 when unset
@@ -43,7 +44,8 @@ inline bool PackedTimeAddSeconds(SPackedDateTime& time, s64 seconds)
 {
     return PackedTimeAddMilliseconds(time, seconds * 1000);
 }
-bool PackedTimeLocalToUtc(SPackedDateTime& time); // with the difference to UTC that the time zone has now
+// These two use the present difference between local time and UTC, even if summer time makes it another one at `time`.
+bool PackedTimeLocalToUtc(SPackedDateTime& time);
 bool PackedTimeUtcToLocal(SPackedDateTime& time);
 // Counts all months as 30 days, so the difference is exact only within a month.
 s64 PackedTimeDiffMs(const SPackedDateTime& from, const SPackedDateTime& to);

@@ -71,7 +71,7 @@ CFastStringInt PathSanitize(std::u16string_view path, u32 flags)
         if (c == '\\') {
             const bool isFinal = (flags & kPathFolder) && i + 1 == path.size();
             if ((prefix || out.empty()) && !(flags & kPathDrive))
-                ; // no separator here, because the path will lie below a folder
+                ; // drops a separator at the start, because the result is to be a path below a folder
             else if (!(flags & kPathSeparators) && !isFinal)
                 out += u'_';
             else if (next != '\\' || (prefix && (flags & kPathNetwork)))

@@ -76,7 +76,7 @@ TEST_F(Redirects, KeepTheOriginalIfTheReplacementDoesNotLoad)
 {
     const CLogCapture quiet;
     Files.Disk.Write("app/GameData/Broken.kvz", "KVZ");
-    // Broken.kvz does not load. Paint.kvz holds Red.kvz, so in the place of Red.kvz it would hold itself.
+    // Neither file can replace Red.kvz: Broken.kvz does not load, and Paint.kvz needs Red.kvz, so it would hold itself.
     for (const auto* replacement : { u"Broken.kvz", u"Paint.kvz" }) {
         const CSystemFidParameters::CPush push(InPlaceOfRed(replacement));
         EXPECT_EQ(Innermost(Load(u"Car.kvz")), u"Red.kvz");

@@ -99,7 +99,8 @@ void CSystemArchiveNod::WriteReferences()
         HasWriteFailed = true;
         return;
     }
-    std::unordered_map<const CSystemFids*, u32> numbers; // 0 until the folder is written
+    // The folders that are to be written. Each gets its number when it is written; before, its number is 0.
+    std::unordered_map<const CSystemFids*, u32> numbers;
     const auto mark = [&](const CSystemFids* folder) {
         for (; folder != root && numbers.emplace(folder, 0).second; folder = folder->Parent) {
         }
@@ -154,7 +155,7 @@ struct SStoredFolder {
     CFastStringInt Name;
     bool IsResolved = false;
     CFastStringInt Path = {};
-    CMwNodRef<CSystemFids> Found[2] = {}; // the folder below each of the two `roots` of ReadReferences
+    CMwNodRef<CSystemFids> Found[2] = {}; // this folder, as found from each of the two `roots`; null if it is not there
 };
 
 void ResolveFolder(std::span<SStoredFolder> folders, u32 index, std::span<CSystemFids* const, 2> roots)
@@ -187,7 +188,8 @@ void CSystemArchiveNod::ReadReferences()
     };
     readFolders(readFolders, 0, 0, 0);
 
-    // Looks for each file first from the folder `level` levels above that of this file, and then from the data folder.
+    // The stored paths begin `level` folders above the folder of this file. A file that is not there is looked for
+    // below the data folder.
     CSystemEngine* const engine = CSystemEngine::s_Instance;
     CSystemFids* const roots[] = { m_Folder ? m_Folder->GetAncestor(level) : nullptr,
                                    engine ? engine->GetDataFolder() : nullptr };

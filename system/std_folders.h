@@ -14,7 +14,7 @@ public:
         const char16_t* Path; // the path below the data folder or the user's folder
         EPlace Place;
     };
-    // kNone stands for no kind of folder, kRoots for the whole folders in which those of all kinds lie.
+    // kNone stands for no kind of folder, kRoots for the whole data folder and the whole folder of the user.
     static constexpr s32 kNone = -1, kRoots = -2;
 
     // Makes the user's folders on the disk.

@@ -237,8 +237,9 @@ private:
         return true;
     }
 
-    // Sets the element `index` of the list, or else adds one. A new object may already have elements. Several members
-    // may also be columns of one list of records: the first one then adds the records, and the others find them there.
+    // Sets the element `index` of the list, or adds it if the list is shorter. A new object may already have elements.
+    // Some classes also show one list as several members, such as the times and the values of a curve's keys: the first
+    // member in the text then adds the elements, and the others fill them in.
     static bool Put(CMwNod& nod, const SMwMemberPath& list, u32 index, const void* value)
     {
         SMwMemberPath element = list;

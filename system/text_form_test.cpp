@@ -66,7 +66,7 @@ TEST(TextForm, KeepsCurves)
     EXPECT_EQ(static_cast<CFuncKeysNatural&>(*naturals).Track.Keys, steps->Track.Keys);
 }
 
-// A new object may already have elements, such as the gears of a car.
+// A new object may already have elements in its lists, such as the gears of a car. Those in the text replace them.
 TEST(TextForm, ListsInTheTextReplaceDefaultLists)
 {
     CPlugVehicleCarPhyTuning car;

@@ -13,7 +13,7 @@ inline CMwNodRef<CPlugSkel> MakeHumanoidOfFile()
     return Load(*read, Save(*made)) ? read : nullptr;
 }
 
-// Adds a clip for the whole of the first skeleton. All joints are at rest in each frame. The frames are 100 ms apart.
+// Adds a clip in which all joints of the file's first skeleton are at rest. Its frames are 100 ms apart.
 inline SPlugAnimBakedClip& AddRestClip(CPlugAnimFile& file, const char* name, u32 frameCount, bool isLooping)
 {
     if (file.Skels.empty()) file.AppendSkel(MakeHumanoidOfFile());
@@ -38,7 +38,7 @@ inline SPlugAnimGraphState MakeClipState(const char* name, const char* clip, con
     return state;
 }
 
-// Adds a graph on top of those that the file has. The new graph starts in its first state.
+// Adds a graph at the end of the file's first stack of graphs. The new graph starts in the first of `states`.
 inline SPlugAnimGraph& AddGraph(CPlugAnimFile& file, std::vector<SPlugAnimGraphState> states)
 {
     if (file.GraphStacks.empty()) file.GraphStacks.emplace_back();

@@ -29,8 +29,7 @@ struct SGameProgram {
         system.CreateDrives({ Disk.Path + u"app\\Resource\\", Disk.Path + u"app\\", Disk.Path + u"user\\", u"" });
         system.SetDataFolder(u"GameData\\");
         CreateUserFolders();
-        // The settings are saved first, because a file that is not on the disk is dropped when its folder is looked
-        // through.
+        // The settings are saved first, because CSystemFids::Browse drops a file that is neither on the disk nor held.
         CSystemArchiveNod::SaveNodToFile(u"Config\\User.SystemConfig.Kvz", *Config, system.GetUserFolder());
         Config->NeedsSave = false;
         if (!Input->Init(&Window)) throw std::runtime_error(Input->ErrorText);
@@ -79,7 +78,7 @@ template <class App = CGameCtnApp> struct SRunningGame : SGameProgram {
     {
         SetDevicesAndConfig(*Game);
         Game->Start();
-        Frames(20); // it takes some frames until the focus of the window counts
+        Frames(20); // input counts only 150 ms after the window has got the focus
     }
     ~SRunningGame() { Game->Shutdown(); }
 

@@ -6,7 +6,7 @@
 
 #include <functional>
 
-// A user with a mouse and a keyboard, for cameras and editors that ask the input port.
+// A user with a mouse and a keyboard, for tests of cameras and editors that ask the input port what is pressed.
 struct SCameraUserStage {
     struct CMouse : CInputDeviceMouse {
         using CInputDeviceMouse::CInputDeviceMouse;
@@ -38,7 +38,7 @@ struct SCameraUserStage {
     }
     void Wait(u32 ms) { Core->Timer.AdvanceBy(ms); }
 
-    std::function<void(const SInputValue&)> Listener; // is called with each event
+    std::function<void(const SInputValue&)> Listener; // called for each key or button that is pressed or released
     const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
     CMwEngineMain Engines;
     const CMwNodRef<CInputPortNull> Port = new CInputPortNull;

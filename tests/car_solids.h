@@ -3,7 +3,7 @@
 #include "plug/geometry/solid.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 
-// Solids as artists make them for cars.
+// Solids of cars like those that artists make: with a tree for each piece of the car.
 
 // Returns a visual with `vertexCount` vertices, which lie at the corners of a box, one corner after the other. Each
 // vertex has a normal, and texture coordinates that no other vertex has.

@@ -84,7 +84,7 @@ struct SCarWorld {
 
     CHmsCollZone Coll;
     CHmsDynaZone Dyna;
-    CSceneMgrVehiclePhy Manager; // the manager must be destroyed before the zones
+    CSceneMgrVehiclePhy Manager;
     SVehicleInputs Inputs;
     u32 Time = 0;
 };

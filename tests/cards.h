@@ -9,8 +9,8 @@
 #include "tests/fixtures.h"
 #include "tests/members.h"
 
-// Makes a card as a screen has it. The names in `childs` tell which controls the card has: "EntryName" is an entry, and
-// so on.
+// Makes a card with a control for each name in `childs`. The beginning of a name tells the kind of its control:
+// "EntryName" is an entry.
 template <class Names = std::initializer_list<const char*>>
 CMwNodRef<CGameControlCard> NewCardOfClass(u32 cardClass, const Names& childs)
 {
@@ -143,8 +143,8 @@ struct PagedCardGrids : CardGrids {
         Frame();
         return TextOf(*Root, "EntryPageCounter").substr(0, Member<CFastString>(*Grid, "StrPageCounter").size());
     }
-    // Returns the `kSigns` of the buttons that are visible and can be pressed, such as "<>" for those of the previous
-    // and the next page.
+    // Returns a sign for each button that is visible and can be pressed, such as "<>" for those of the previous and the
+    // next page.
     CFastString Buttons()
     {
         constexpr std::pair<const char*, const char*> kSigns[] = {

@@ -23,7 +23,7 @@ public:
     {
         while (frames--) Frame();
     }
-    // Waits for `text`, and returns all that came up to the end of `text`.
+    // Waits until the client has sent `text`. Returns all that has come up to the end of `text`, and forgets it.
     CFastString Await(std::string_view text)
     {
         for (int frame = 0; frame < 1000 && Received.find(text) == text.npos; ++frame) Frame();

@@ -9,8 +9,8 @@
 
 // For tests of old chunks: builds a chunk from plain numbers, and checks the members that were read from it.
 
-// `kNone` stands for no object or no name. `kSkip` follows the id of a chunk that may be skipped, and `kEnd` the last
-// chunk.
+// `kNone` stands for no object or no name. `kSkip` comes after the id of a chunk that may be skipped, and `kEnd` after
+// the last chunk.
 inline constexpr u32 kNone = 0xFFFFFFFF, kSkip = 0x534B4950, kEnd = 0xFACADE01;
 
 struct SWord {
@@ -23,7 +23,7 @@ struct SWord {
     u32 Bits, Size = 4;
 };
 
-// Returns the stored form of an object that has this chunk alone.
+// Returns the bytes of a stored object with a single chunk, whose content is `words`.
 inline std::vector<u8> MakeStoredObject(u32 chunkId, std::vector<SWord> words)
 {
     words.insert(words.begin(), chunkId);

@@ -29,7 +29,7 @@ class CTestControl : public CControlBase {
     std::vector<CPlugTree*> GetTreesForEffects() const override { return { Picture.Get() }; }
 
     u32 ValueReadCount = 0, DrawCount = 0;
-    u32 State = 0; // 0: nothing to save
+    u32 State = 0; // the control saves this value, unless it is 0
     CMwNodRef<CPlugTree> Picture;
     static inline CFastString s_FocusLog;
 };

@@ -81,7 +81,7 @@ TEST(Copies, SaveTheSameBytesAsTheirOriginals)
         const std::vector<CMwNodRef<CMwNod>> held = GiveMembersOwnValues(*made, false);
         if (auto* const visual = dynamic_cast<CPlugVisual*>(made.Get())) Furnish(*visual);
         if (auto* const visual = dynamic_cast<CPlugVisual3D*>(made.Get())) Furnish(*visual);
-        EXPECT_TRUE(Load(*nod, Save(*made))); // loads the object first, because files round some values
+        EXPECT_TRUE(Load(*nod, Save(*made))); // saved and loaded before it is copied, because files round some values
         const CMwNodRef<CMwNod> copy = Copy(*nod);
         ASSERT_TRUE(copy);
         EXPECT_EQ(copy->GetClassId(), made->GetClassId());

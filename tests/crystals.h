@@ -4,7 +4,8 @@
 
 #include <algorithm>
 
-// Meshes for the tests and benchmarks of crystals, and functions that check crystals.
+// For tests and benchmarks of crystals, which are the meshes that the modeller edits: functions that build and check
+// them.
 
 // The faces of the cube that `BuildCube` makes, by their ids.
 enum ECubeFace : u32 { kCubeLeft, kCubeRight, kCubeBottom, kCubeTop, kCubeBack, kCubeFront };
@@ -32,7 +33,7 @@ template <class F> void BuildSheet(CCrystal& crystal, u32 columns, u32 rows, boo
             crystal.AddQuad(vertex(x, y), vertex(x + 1, y), vertex(x, y + 1), vertex(x + 1, y + 1));
 }
 
-// Builds a flat sheet of unit squares that look along z.
+// Builds a flat sheet of squares, which have sides of 1 and face in the direction of z.
 inline void BuildGrid(CCrystal& crystal, u32 columns, u32 rows)
 {
     BuildSheet(crystal, columns, rows, false, [](float x, float y) { return GmVec3{ x, y, 0 }; });
@@ -58,7 +59,7 @@ inline std::vector<SCrystalFace*> FacesById(const CCrystal& crystal, std::initia
     return faces;
 }
 
-// The numbers of vertices, edges and faces.
+// How many vertices, edges and faces there are, in this order.
 using FElementCounts = std::array<u32, 3>;
 inline FElementCounts CountElements(const CCrystal& crystal)
 {

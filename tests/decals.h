@@ -17,7 +17,7 @@
 #include "tests/installation.h"
 #include "tests/scenes.h"
 
-// Returns a model whose pictures are "Left" and "Right".
+// Returns a model for decals. Each decal shows one of its two pictures, "Left" or "Right".
 inline CMwNodRef<CPlugDecalModel> NewDecalModel()
 {
     const CMwNodRef<CPlugDecalModel> model = new CPlugDecalModel;

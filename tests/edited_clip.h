@@ -4,7 +4,7 @@
 
 #include <random>
 
-// An animation file with a clip to edit, as the editors of animations work on it.
+// An animation file with the clip "Walk", in the form that editors of animations can change.
 struct SEditedClip {
     SEditedClip()
     {

@@ -17,7 +17,8 @@
 
 #include <zlib.h>
 
-// A 3D scene with a camera that a recording viewport draws, on a device that can do everything.
+// A 3D scene with a camera, for tests of effects. The viewport only notes what it is asked to draw, and the device has
+// all capabilities that an effect may need.
 struct SEffectsScene {
     SEffectsScene()
     {
@@ -40,7 +41,8 @@ struct SEffectsScene {
         GraphicsAdapter = {};
     }
 
-    // Sets the effects of the scene. The first effect makes the final picture.
+    // Sets the effects of the scene. Each effect changes the picture of the one after it in the list, so the first one
+    // makes the final picture.
     std::vector<CSceneFxNod*> SetChain(std::initializer_list<CSceneFx*> effects)
     {
         std::vector<CSceneFxNod*> nodes;

@@ -60,7 +60,8 @@ protected:
         Run(20);
         player.Do([&] { SetGameState(*player, kNetPlaying, true); });
         Run(60);
-        // gives the tools the session of the host again, because the new player's session has taken its place
+        // Tools control the newest session, which is now that of the new player. This call gives them the session of
+        // the host again.
         RegisterToolMethods(**Host);
         return player;
     }

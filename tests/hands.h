@@ -100,7 +100,7 @@ template <class Program> struct SHands : SPad, Program {
         for (const float way : { 1, 0 }) SetAxis(1, way), Frames(2);
     }
 
-    CGameMenuFrame* GetFrame() const // the frame that the player sees
+    CGameMenuFrame* GetFrame() const // the page or dialog that the player sees; null if there is none
     {
         const CGameMenu* const menu = this->Game->GetTopMenu();
         return menu ? menu->GetCurrentFrame() : nullptr;

@@ -66,7 +66,8 @@ FBytes MakePass()
 {
     CPlugShaderPass pass;
     for (int i = 0; i < 60'000; ++i) pass.SkipSamplers.push_back(CMwId(std::to_string(i)));
-    // The reversed order is the slowest to read, because each parameter is then put before all earlier ones.
+    // This order is the slowest to read: the pass makes a parameter of each name, and keeps the parameters sorted, so
+    // that each one is put before all earlier ones.
     std::ranges::reverse(pass.SkipSamplers);
     return SaveFile(pass);
 }
@@ -136,7 +137,7 @@ void LoadPictures(FBytes bytes)
 {
     const auto zip = CZipReader::Open(std::make_unique<CClassicBufferMemory>(std::move(bytes)));
     ASSERT_TRUE(zip);
-    // All files stay open, because a closed one would give its part of the limit back.
+    // Keeps all files open, because a closed file no longer counts against the archive's limit of memory.
     std::vector<std::unique_ptr<CClassicBuffer>> files;
     const auto isRead = [&](const auto& entry) {
         return CPlugFileTga().ReadFromBuffer(*files.emplace_back(zip->OpenEntry(entry)));
@@ -157,7 +158,7 @@ TEST(HostileContent, MemoryLimitsStillAllowTheLargestSkins)
     EXPECT_TRUE(CPlugFileTga().ReadFromBuffer(*skin->OpenEntry(skin->GetEntries().back())));
 }
 
-// The game does not read an archive that unpacks to so much, so it must not write one either.
+// The game refuses to read an archive whose content takes too much memory, so it must not write such an archive either.
 TEST(HostileContent, ZipWriterRefusesArchivesThatUnpackToTooMuch)
 {
     CZipWriter zip;
@@ -173,7 +174,7 @@ TEST(HostileContent, StaysWithinMemoryAndTimeLimits)
         const char* Name;
         FBytes (*Make)();
         void (*Take)(FBytes);
-        u64 Room = 64 << 20; // bytes that the content may take in addition to a multiple of its size
+        u64 Room = 64 << 20; // loading may take this many bytes, and 32 for each byte of the content
     } kKinds[] = {
         { "functions of a shader", MakeShader, LoadObject },
         { "effects of a material", MakeEffects, LoadObject },

@@ -3,12 +3,12 @@
 #include "system/engine.h"
 #include "tests/temporary_folder.h"
 
-// A file tree of its own: "app/GameData" is the data folder, "user" the user's.
+// A file tree of its own, in a temporary folder: "app/GameData" is the data folder, and "user" is the user's folder.
 class CInstallation {
 public:
     CInstallation() { Restart(); }
 
-    // Makes a new file tree, like a new process: nothing is loaded.
+    // Makes the file tree anew, as if the program had been started again: no file is loaded yet.
     void Restart()
     {
         m_Engine = std::make_unique<CSystemEngine>();

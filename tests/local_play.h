@@ -14,7 +14,7 @@
 
 #include <gtest/gtest.h>
 
-// Sessions on one machine, whose player does what a test has written down.
+// For tests of playing and editing on this machine: the player does what a test has written down.
 
 // An editor that ends with the first of `Statuses`, and removes this status from the list. While the list is empty, the
 // editor goes on.

@@ -16,8 +16,8 @@
 #include <gtest/gtest.h>
 #include <map>
 
-// A map editor that only writes down what its user places, removes, undoes and sweeps. Functions such as PlaceBlock
-// still change the map.
+// A map editor that leaves the map as it is when its user places, removes or undoes something, and only notes this in
+// `Log`. Functions such as PlaceBlock still change the map when a test calls them.
 class CTestMapEditor : public CGameCtnEditorCommon {
 public:
     explicit CTestMapEditor(EMapEditor kind = EMapEditor::Free, u8 features = kOffZoneFeature)
@@ -48,7 +48,8 @@ public:
 
     std::string Log;
     SGameCtnEditEvent Last;
-    std::map<u32, std::function<CMwNodRef<CMwNod>()>> Parts; // what CreatePart calls, by the class of the part
+    // Functions that make parts of the editor in place of the usual ones, by the class id of the part.
+    std::map<u32, std::function<CMwNodRef<CMwNod>()>> Parts;
 
 protected:
     CMwNodRef<CMwNod> CreatePart(u32 classId) const override

@@ -106,7 +106,7 @@ struct SMapEnvironment {
         map->DecorationIdentifier = Decoration->Ident;
         return map;
     }
-    // Adds a block as a file has it: without a model.
+    // Adds a block like one that was just read from a file: it knows the name of its model, but not yet the model.
     static CGameCtnBlock& AddBlock(CGameCtnChallenge& map, CMwId model, const GmNat3& coord, u32 dir = kNorth)
     {
         CGameCtnBlock& block = *map.Blocks.emplace_back(new CGameCtnBlock);

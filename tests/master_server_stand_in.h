@@ -5,7 +5,8 @@
 
 #include <map>
 
-// Signs `data` as RSA signatures do it: encrypts the name of the digest's kind and the digest as one text.
+// Returns an RSA signature of `data`: the SHA-1 digest of `data`, with the name of this kind of digest before it,
+// encrypted with the private key.
 std::string SignSha1(const CRsaKey& key, const std::string& data);
 
 class TiXmlElement;

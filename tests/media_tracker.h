@@ -36,7 +36,7 @@ struct SMediaTrackerStage : SGameProgram {
         Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk\n"
                                               "FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo\n"
                                               "FrameDialogSaveAs: Label LabelMessage, Button ButtonSave");
-        Frames(20); // it takes some frames until the focus of the window counts
+        Frames(20); // the game takes no input until its window has had the focus for 150 ms
         CMwRoutine start = StartChallengeMinimal(*Game, Map, false);
         while (start.Resume()) SGameProgram::Frame();
     }
@@ -47,8 +47,8 @@ struct SMediaTrackerStage : SGameProgram {
         Game->Shutdown();
     }
 
-    // Opens the editor. `choose` tells the context what to edit. Without `choose`, the editor gets `Clip`, which
-    // belongs to no map, and whose script can be edited, too.
+    // Opens the editor. `choose` tells the editor's context which cut scenes the user edits. Without `choose`, the user
+    // edits `Clip`, which belongs to no map, and can also edit the script of `Clip`.
     void Open(const std::function<void(CGameCtnZizuzUzevedaContext&)>& choose = {})
     {
         Close();

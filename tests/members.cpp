@@ -33,7 +33,8 @@ SMwMemberPath PathTo(const SMwMemberInfo& member)
     return path;
 }
 
-// Returns what a member holds, so that it can be compared and shown. Nodes show as their chunks.
+// Returns what a member holds, as a text that can be compared and shown. The text of a node consists of the bytes of
+// its chunks.
 std::string Describe(CMwNod& nod, const SMwMemberPath& path)
 {
     const auto [member, kind] = path.GetTargetInfo();
@@ -68,7 +69,7 @@ public:
         if (!m_MustTakeAll) return void(set());
         const std::string before = Describe(nod, path);
         EXPECT_EQ(set(), kParamDone);
-        if (member.Type == EMwParam::Class) return; // the new node may have the same description as the old one
+        if (member.Type == EMwParam::Class) return; // the new node may have the same chunks as the old one
         EXPECT_NE(Describe(nod, path), before) << "does not take a value";
     }
 
@@ -134,7 +135,7 @@ private:
         return nod;
     }
 
-    // Returns a number with digits that no default value has.
+    // Returns a new number, with such odd digits that no member has it by default.
     float NextReal(const SMwMemberInfo& member)
     {
         const float number = float(++m_Count) + 0.171875f;

@@ -242,8 +242,8 @@ protected:
                    Made = fs::read_symlink("/proc/self/exe").parent_path() / Table.filename();
     const std::string kHowToGrow = "README.md says how a message gets a new field.";
 
-    // The bytes that the table has for each message, as text, by the name of the message. Compare empties the text of
-    // each message that is still sent. In the end, only messages that are not sent any more have a text.
+    // The messages of the table: their names, and their bytes as text. Compare empties the text of each message that
+    // the game still sends. In the end, only messages that it no longer sends have a text.
     std::map<std::string, std::string> m_Known;
     std::set<const CMwClassInfo*> m_Classes;
     std::ofstream m_File{ Made };

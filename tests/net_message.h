@@ -4,7 +4,7 @@
 #include "net/form/session_config.h"
 
 // A message of plain bytes that may be split, as the messages of file transfers are. Only one source file of a program
-// may include this header.
+// may include this header, because each one that does makes a class of its own with the same id.
 namespace {
 
 class CNetTestMessage : public CNetNod {

@@ -14,8 +14,8 @@ static void ArchiveEvents(CClassicArchive& archive)
     SSceneTypedEventList(SSceneTypedEventList::Characters).Archive(archive);
 }
 
-// A file with a kind of value that only newer programs know must not count as damaged, because a damaged file may be
-// put aside at the next start.
+// A file with a kind of value that only newer programs know must not count as damaged, because the game may move a
+// damaged file out of its folder at the next start.
 TEST(NewerPrograms, NewKindsOfValuesDoNotCountAsDamage)
 {
     const std::string variable = "00200011 02000000 01000000 01000000 54 ", surface = "03C00009 00000000 ",

@@ -57,7 +57,7 @@ struct CTestPageHost : SGameDrovalinkHost {
     std::vector<CMwNodRef<CSystemData>> Media;
 };
 
-// Uses up the time of a server's pages, so that they have to wait for a later frame.
+// Uses up the time that the pages of a server may take in this frame, so that they have to wait for a later one.
 inline void UseUpTime(CPageBudget& budget)
 {
     budget.HasTime();

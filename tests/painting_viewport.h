@@ -7,8 +7,8 @@
 #include "plug/shading/shader_pass.h"
 #include "tests/recording_viewport.h"
 
-// A device whose surfaces are arrays of pixels. It draws only roughly what the skin painter asks of it: a solid, for
-// example, covers the first half of the pixels, or all of them.
+// A device whose surfaces are arrays of pixels. It draws only roughly what the skin painter asks of it: a solid with a
+// colour, for example, always covers the first half of the pixels.
 class CPaintingViewport : public CRecordingViewport, public CHmsPaintDevice {
 public:
     using CPicture = std::vector<u32>; // 0xAARRGGBB
@@ -52,8 +52,9 @@ public:
         };
         auto* const render = NodAs<CPlugBitmapRenderSolid>(bitmap.Render.Get());
         if (!render) {
-            // In the camera's picture, the model covers only one pixel.
-            const bool isShape = m_CameraPictures++ % 2 == 0; // the white shape comes first, then the coloured picture
+            // The painter makes the icon of a skin from two pictures: first the white shape of the model, then the
+            // model in its colours. Here the model covers only one pixel.
+            const bool isShape = m_CameraPictures++ % 2 == 0;
             std::ranges::fill(picture, 0);
             picture[picture.size() / 2] = isShape ? 0xFFFFFFFF : 0x00102030;
             return;
@@ -119,6 +120,6 @@ private:
         if (const std::optional<u32> color = FindColor(*tree.GetChilds()[0]->GetShader(), "ToModulate"))
             std::fill_n(picture.begin(), picture.size() / 2, *color);
         else
-            std::ranges::fill(picture, 0xFFFFFFFF); // solids without `ToModulate`, such as masks, are white
+            std::ranges::fill(picture, 0xFFFFFFFF); // a shader without the constant `ToModulate` paints all white
     }
 };

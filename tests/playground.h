@@ -121,7 +121,7 @@ template <class Playground = CTestPlayground> struct SPlayedGame : SGameProgram 
         Profile->Init();
         EnsureProfileInputBindings(*Game, *Profile);
         Game->Game.Profile = Profile.Get();
-        Frames(20); // it takes some frames until the focus of the window counts
+        Frames(20); // the game takes no input until its window has had the focus for 150 ms
         CMwRoutine start = StartChallengeMinimal(*Game, Map, false);
         while (start.Resume()) Frame();
     }

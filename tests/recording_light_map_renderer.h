@@ -8,8 +8,8 @@
 #include <functional>
 #include <map>
 
-// Notes most of what light maps ask of a rendering engine. `Light` adds up the weights that are drawn into each target,
-// and starts anew when a drawing replaces the earlier ones. ReadBack fills images with `Byte`, unless a test sets
+// Notes most of what light maps ask of a rendering engine. `Light` has the sum of the weights that were drawn into each
+// target, without those that a later drawing has replaced. ReadBack fills images with `Byte`, unless a test sets
 // `MakeImage`. Drawing fails if a test sets `Error` or `FailsWithoutErrorCode`.
 struct CRecordingLightMapRenderer final : CHmsLightMapRenderer {
     struct SNote {

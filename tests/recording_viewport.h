@@ -35,7 +35,8 @@ public:
     void RequestCapture(ECapture kind) override { CaptureKind = kind; }
     void ShaderConstantLogBindedValues() override {}
 
-    // The functions for effects note most drawings as "what>bitmap" or "what:source>bitmap".
+    // Effects draw by the following functions. Most drawings are noted with their target, such as "Scene>Screen", and
+    // some also with their source, such as "Copy:Color0>Color1".
     std::unique_ptr<CHmsTextureTarget> CreateTextureTarget(CHmsCamera& camera) override
     {
         auto target = std::make_unique<STarget>(*this);
@@ -92,7 +93,7 @@ public:
         void Draw(const std::string& what, CPlugBitmap* out) { Viewport.Note(what + '>' + Viewport.NameOf(out)); }
 
         CRecordingViewport& Viewport;
-        size_t RequestCountAtDraw = 0; // number of bitmap requests when the scene was drawn last
+        size_t RequestCountAtDraw = 0; // size of BitmapRequests when the scene was last drawn
         u32 DrawFlags = 0;
         // called when the scene, or a shader over the whole picture, was drawn; `shader` is null for the scene
         std::function<void(CPlugBitmap* out, CPlugShader* shader)> OnDraw;

@@ -54,7 +54,8 @@ EMwParamResult CTestScripted::PartCreate(CTestScripted*& part, const CMwId& name
     return kParamDone;
 }
 
-// Appends to `text` and `numbers`, so that both grow if a script passes the results of one call on to the next.
+// Adds to `text` and `numbers` and keeps what they hold, so that tests see whether a script passes the present values
+// of its variables.
 bool CTestScripted::Describe(CFastStringInt& text, CFastBuffer<s32>& numbers, CTestScripted*& part) const
 {
     text += u"!";
@@ -108,7 +109,8 @@ CFastString WithPauses(std::string_view text)
 {
     CFastString out;
     bool isText = false;
-    s32 depth = text.find("main()") == text.npos; // without a main(), statements stand at the top level
+    // In a script without a main(), the statements stand at the top level, so this level counts as inside a function.
+    s32 depth = text.find("main()") == text.npos;
     for (const char c : text) {
         out += c;
         isText ^= c == '"';

@@ -8,8 +8,8 @@
 #include "tests/playground.h"
 #include "tests/title_game.h"
 
-// A mode that shows a page and a message to all players. Then the mode begins an intro, for which there is nothing to
-// show, and tells whether the players had to wait for the intro.
+// A mode that shows a page and a message to all players, and then begins an intro. There is no intro to show, so the
+// mode should soon go on. Its status message tells whether it had to wait long.
 inline constexpr const char* kShownMode = R"(
 main() {
     RequestLoadMap();
@@ -44,7 +44,7 @@ inline void UseModeScript(STitleGame& game, CScene2d& screen, const char* script
     game.Game->Resources->RaceInterfaceFid.Fid->AttachNod(screen);
 }
 
-// Returns the texts of the pages, the message and the status.
+// Returns the texts on the screen: those of the pages, the message, and the status message of the mode.
 inline CFastString ReadScreen(const STitleGame& game, CScene2d& screen)
 {
     auto& root = static_cast<CControlContainer&>(*screen.GetInterfaceRoot());

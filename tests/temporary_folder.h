@@ -13,7 +13,7 @@ public:
 
     void Write(const std::string& name, std::string_view content = "") const; // also makes the folders in `name`
     std::string Read(const std::string& name) const;
-    // names of the files and folders that lie directly in this folder, as the host spells them, sorted
+    // names of the files and folders that lie directly in this folder, spelled as on the disk, sorted
     std::vector<std::string> Names() const;
 
     std::filesystem::path Host;

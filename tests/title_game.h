@@ -92,8 +92,8 @@ struct STitleProgram : SGameProgram {
     }
     template <class F> bool RunUntil(F isDone)
     {
-        // Gives up after 10 s at the earliest, because disks, networks and pages take their time, however fast the
-        // frames are.
+        // Waits for at least 10 s before it gives up. A number of frames alone is no measure, because disks, networks
+        // and pages take their time, however fast the frames are.
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
         while (!RunUntil(isDone, 3000))
             if (std::chrono::steady_clock::now() > end) return false;
@@ -141,7 +141,7 @@ struct STitleProgram : SGameProgram {
                 Answer(Game->BasicDialogs->Dialogs, dialog == "FrameMessage"    ? "ButtonOk"
                                                     : dialog == "FrameAskYesNo" ? "ButtonYes"
                                                                                 : "ButtonSave");
-            // closes the map's card
+            // closes the dialog that shows the saved map
             if (Game->Menus->Dialogs->GetCurrentFrame()) Answer(Game->Menus->Dialogs, "ButtonOk");
             return !Game->GetChallenge()->IsModified && editor.GetStatus() == EEditorStatus::Running;
         });
@@ -241,7 +241,7 @@ struct STitleGame : STitleProgram {
     void Open()
     {
         Environment.Save();
-        // If there were only one title, the game would begin with it.
+        // Saves a second title, too, because the game would load a single one by itself when it starts.
         const CMwNodRef<CGameDrovaTitle> other = new CGameDrovaTitle;
         other->Id = CMwId("Other");
         if (!CSystemArchiveNod::SaveNodToFile(u"Racing.Title.Kvz", *Title, TitlesFolder.Get()) ||

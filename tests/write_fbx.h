@@ -43,7 +43,7 @@ struct SFbxTestNode {
 // A curve that goes straight from key to key.
 struct SFbxTestCurve {
     std::string Node;
-    char Part;                                   // 'T', 'R' or 'S'
+    char Part;                                   // 'T': position, 'R': rotation, 'S': scale
     char Axis;                                   // 'X', 'Y' or 'Z'
     std::vector<std::pair<double, double>> Keys; // seconds and value
 };

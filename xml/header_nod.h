@@ -4,9 +4,9 @@
 
 class CSystemFid;
 
-// A CHdrText can name a file of the data folder. Tools then see this file in place of the text, and the text changes
-// when they choose another file. The elements "Model" and "import" hide their text: to change it, tools put the new
-// file in place of the element.
+// If the text of a CHdrText is the path of a file in the data folder, tools see this file in place of the text. When
+// they choose another file, the text becomes its path. The elements "Model" and "import" hide their text from tools: to
+// change it, tools put the new file in place of the whole element.
 
 class CHdrText : public CXmlText {
     MW_CLASS(CHdrText, CXmlText)

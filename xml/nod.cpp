@@ -151,8 +151,8 @@ void CXmlNod::ShowToTools(CXmlNod& child)
     m_Shown.push_back({ &child, value });
 }
 
-// A tool may have replaced objects in UIChilds. Gives each new object to the child that it is for, and puts the old one
-// back if SetValueNode returns false.
+// A tool may have replaced objects in UIChilds. Hands each new object to the child whose object it has replaced. If
+// SetValueNode of this child returns false, puts the old object back.
 void CXmlNod::TakeUIChilds(const CFastBuffer<CMwNodLink<CMwNod>>&)
 {
     for (size_t i = 0; i < m_Shown.size(); ++i) {

@@ -93,7 +93,8 @@ bool XmlReader::Next(CFastString* text)
         if (m_At + 1 == m_Input.size()) Fail(XML::ParseException::PrematureEof);
         if (m_Input[m_At + 1] == '/') {
             m_At = FindOrFail(">", m_At) + 1;
-            // If `m_Input` is a part of a longer text, this tag may end an element that began before it.
+            // `m_Depth` may be 0: if `m_Input` is a part of a longer text, this tag may end an element whose start is
+            // in an earlier part.
             m_Depth -= m_Depth > 0;
             return false;
         }

@@ -107,8 +107,7 @@ static u64 GetMemoryOf(const CXmlScriptNode& node)
 
 bool CXmlScriptDocument::Parse(const CFastString& contents)
 {
-    // While a text is parsed, each of its bytes may take this many bytes of memory, because short elements need that
-    // much.
+    // How many bytes of memory each byte of a text may take while the text is parsed. Short elements take the most.
     constexpr u64 kWhileParsed = 64;
     constexpr u64 kWorkForCharacter = 5, kWorkForNode = 100;
     CountScriptWork(kWorkForCharacter * contents.size());

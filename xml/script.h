@@ -10,7 +10,8 @@ class CXmlScriptNode : public CMwNod {
     MW_CLASS(CXmlScriptNode, CMwNod)
 
     CMwId* GetIdPtr() override { return &Id; }
-    // Finds nothing, because CXmlScriptDocument itself has a shorter path to each node.
+    // Leaves the search to CXmlScriptDocument, which has a shorter path to each element: it finds the element in
+    // `Nodes`.
     bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; }
 
     CXmlScriptNode* GetFirstChild(const CFastString& name) const;
@@ -64,5 +65,7 @@ class CXmlScriptManager : public CMwNod {
     CFastBuffer<CMwNodRef<CXmlScriptDocument>> Documents;
 
 private:
-    u32 m_NextNumber = 0; // no number is used twice, so that a path to a destroyed document leads nowhere
+    // The Id of the next document. No Id is used twice: otherwise a script that still refers to a destroyed document
+    // would get a new one in its place.
+    u32 m_NextNumber = 0;
 };

@@ -113,8 +113,8 @@ private:
         }
     };
 
-    // Returns by how many 1/256 samples the position moves on with each sample of output. Whole rounds of the loop are
-    // left out.
+    // Returns how far the position in the loop moves on with each sample of output, in 1/256 samples. Whole lengths of
+    // the loop are subtracted, because they lead back to the same position.
     static u32 StepOf(const SEngineLoopBuffer& buffer, float pitch)
     {
         const double step = std::trunc(double(buffer.RateFactor * pitch));

@@ -4,8 +4,8 @@
 
 #include <span>
 
-// A recording that is played in a loop, with one or two layers of samples. The owner keeps this record from one call of
-// `Mix` to the next, because `Mix` goes on at `Position`.
+// A recording that is played in a loop. Its layers are one or two versions of the recording, such as a clear and a
+// muffled one. The owner keeps this record from one call of `Mix` to the next, because `Mix` goes on at `Position`.
 struct SEngineLoopBuffer {
     const s16* Samples[2] = {}; // one pointer for each layer, to `Length` + 1 samples; the last sample equals the first
     u32 Length = 0;

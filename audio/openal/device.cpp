@@ -42,7 +42,7 @@ MW_CLASS_TABLE(COalDevice) = {
 };
 // clang-format on
 
-// The names of the errors from 0xA001 on.
+// The names of OpenAL's errors, whose numbers begin with 0xA001.
 using FErrorNames = const char* const[5];
 static constexpr FErrorNames kAlcErrors = { "No device", "Invalid context ID", "bad enum", "bad value",
                                             "Out of memory" };

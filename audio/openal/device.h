@@ -21,7 +21,8 @@ class COalDevice : public CMwNod {
     u32 EFX_VersionMajor = 0, EFX_VersionMinor = 0, EFX_MaxAuxSends = 0;
 };
 
-// Opens each device for a moment, and adds those to `devices` that are not in it yet.
+// Opens each device of the computer for a moment, to ask what it can do. Adds a record to `devices` for each one that
+// has none there yet.
 void AddMissingOalDevices(const SOal& oal, CFastArray<CMwNodRef<COalDevice>>& devices);
 
 // The OpenAL extensions that a device offers. The device's context must be current while ProbeOalExtensions looks for

@@ -46,7 +46,7 @@ private:
     SOalExtensions m_Extensions;
     std::unique_ptr<COalRoom> m_Room;
     bool m_IsLoopback = false;
-    u32 m_RenderRest = 0; // the fraction of a sample that Render still has to write, in thousandths
+    u32 m_RenderRest = 0; // the part of a sample that RenderStep has left for its next call, in thousandths
     u32 Manager_MonoSources = 0, Manager_StereoSources = 0;
     CFastStringInt OpenALDllPath = u"libopenal.so.1";
     CMwNodRef<CPlugAudioEnvironment> CurrentEnvironment;

@@ -29,7 +29,7 @@ void COalVoice::Stop()
 void COalVoice::SetPlayCursor(float seconds)
 {
     CAudioVoice::SetPlayCursor(seconds);
-    ReleaseSources(); // the next update makes new sources, which begin at the cursor
+    ReleaseSources(); // the next SetMix makes new sources, which start at `seconds`
 }
 
 void COalVoice::ApplyMix(u32 source, const SAudioVoiceMix& mix, float gain, float pitch)
@@ -128,6 +128,7 @@ void COalEngineVoice::SetMix(const SAudioVoiceMix& mix)
     }
     int state = 0;
     m_Oal.alGetSourcei(m_Source, AL_SOURCE_STATE, &state);
-    // The source also stops when a frame takes too long, because then it runs out of blocks.
+    // Starts a new source. Also restarts a source that has stopped because a frame took so long that all samples in its
+    // buffers were played.
     if (state != AL_PLAYING) m_Oal.alSourcePlay(m_Source);
 }

@@ -77,7 +77,7 @@ struct SMember {
     const SMwMemberInfo* Info = nullptr;
     SMwParamValue Value = {};
 };
-// Returns the name that a member has in its class. The file calls the member "Ys" of curves "Reals".
+// Returns the name that a member has in the class table. SoundParams.xml calls the "Ys" of curves "Reals".
 CFastString CurrentName(std::string_view name)
 {
     return name.starts_with("Reals[") ? "Ys" + CFastString(name.substr(5)) : CFastString(name);
@@ -186,8 +186,8 @@ public:
     }
 
 private:
-    // Finds the XML element of a sound by its name, but that of a part by its index, so that the part keeps its element
-    // when it moves to another file. Adds the element if there is none.
+    // Finds the XML element of a sound by the sound's name. A part of a sound, such as a curve, is found by its index
+    // instead, because its name changes when it moves to another file. Adds the element if there is none.
     static TiXmlElement& FindElement(TiXmlElement& parent, const char* kind, const CFastString& name, s32 index)
     {
         s32 place = 0;

@@ -45,7 +45,7 @@ TEST_F(SoundTuning, SavesAndReloadsChangedSoundParameters)
     EXPECT_NEAR(motor->Volume, 0.123f, 0.001f);
     EXPECT_EQ(motor->Components[0]->MaxPitch, 3);
 
-    // A part keeps its element in SoundParams.xml when it moves to a file of its own.
+    // The engine's component moves to a file of its own, but keeps its element in SoundParams.xml.
     CSystemFid& part = *Installation->GetUserFolder()->GetOrCreateFidByPath(u"Sounds\\Part.kvz");
     part.AttachNod(*motor->Components[0]);
     motor->Components[0]->MaxPitch = 4;

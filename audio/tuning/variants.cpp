@@ -60,7 +60,8 @@ void CAudioPort::StepVariant(s32 step)
     const s32 first = known == variants.end() ? 0 : s32(known - variants.begin());
     for (s32 i = first, left = count; left > 0; --left) {
         i = (i + count + step) % count;
-        // The current variant is skipped, because AudioEditor_DeleteVariant deletes it afterwards.
+        // Skips the edited file itself. Also skips the current variant, because AudioEditor_DeleteVariant deletes it
+        // after this call.
         if (variants[i] == &file->Fid->GetMaster() || variants[i] == current.Get()) continue;
         current = variants[i];
         if (!WriteOver(*file, *variants[i])) continue;

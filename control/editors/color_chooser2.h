@@ -11,7 +11,8 @@ class CControlColorChooser2 : public CControlFrame {
     void OnArchiveRead() override;
 
     const GmColor& GetColor() const { return Color; }
-    void SetColor(const GmColor& shownColor); // neither calls Listener nor changes the result of GetColor
+    // Only shows the colour: Listener is not called, and GetColor still returns the colour that the user chose last.
+    void SetColor(const GmColor& shownColor);
     void SetHueSliderColor(const GmColor& color);
 
     CControlColorChooser::CListener Listener; // is called when the user chooses a colour

@@ -181,7 +181,7 @@ void CControlScriptEditor::UpdateFromBoundValue()
     if (isRead && *static_cast<const CFastStringInt*>(value.Ptr) != m_BoundText)
         SetText(CFastStringInt(*static_cast<const CFastStringInt*>(value.Ptr)));
     else
-        // Code can lead the user to a line while the editor has no focus, so the change must be drawn here.
+        // Also draws changes while the editor has no focus, because code can call GoToLine or SelectLine then.
         DrawIfChanged();
 }
 

@@ -74,7 +74,7 @@ TEST_F(ScriptEditor, RefusesColorsOfTheWrongSizeOrVersion)
     EXPECT_EQ(Member<GmVec4>(*Editor, "UnexpectedColor"), GmVec4());
 }
 
-// Old files hold no colour for markers, so the present one stays.
+// Old files hold no colour for the markers ---, +++ and ***, so the editor keeps its present one.
 TEST_F(ScriptEditor, ReadsTheColoursOfOldFiles)
 {
     const auto before = Member<CFastString>(*Editor, "Colors");

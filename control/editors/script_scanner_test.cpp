@@ -25,7 +25,8 @@ std::string GetKinds(std::string_view text)
 
 // Describes a part of the script language a second time, by a table of patterns, so that a test can compare the scanner
 // with this table. If several rules match, the longest match counts, and the first rule among equally long ones. Within
-// a pattern, a longer word stands before its own beginning: "sortkey" before "sort".
+// a pattern, a word such as "sortkey" stands before its own beginning "sort", because a regular expression takes the
+// first alternative that fits.
 struct SRule {
     SRule(const char* pattern, const char* state, u32 kind) : Pattern(pattern), State(state), Kind(kind) {}
 
@@ -132,7 +133,7 @@ TEST(ScriptScanner, AgreesWithRegularExpressionsOnRandomTexts)
     for (u32 i = 0; i < 300; ++i) {
         std::string text;
         while (text.size() < 30) text += parts[random() % std::size(parts)];
-        // GetKindsByRules does not know sections inside of others
+        // skips texts that begin two sections, because GetKindsByRules does not know a section inside of another one
         if (text.find("#BeginSection") != text.rfind("#BeginSection")) continue;
         ASSERT_EQ(GetKinds(text), GetKindsByRules(text)) << text;
     }

@@ -206,7 +206,8 @@ float CControlTimeLine2::ClampToView(float time, const SLimits& limits) const
     return std::min(std::max({ time, limits.Min, GetStart() }), std::min(limits.Max, GetStart() + GetSpan()));
 }
 
-// Checks the key again: the owner may have removed it, or its snapped time may lie beyond a neighbour.
+// Snaps `time` and moves the key to it, but not beyond the neighbours of the key. Does nothing if the key is gone,
+// because the owner can remove keys in any call.
 void CControlTimeLine2::MoveKey(const SElement& key, float time)
 {
     if (!HasKey(key)) return;
@@ -359,7 +360,7 @@ void CControlTimeLine2::ContinueAction(const SInputValue& event)
         Zoom(distance);
 }
 
-// Changes the shown span of time around the time that was under the pointer at the press.
+// Zooms in or out around the time that was under the pointer when the button was pressed.
 void CControlTimeLine2::Zoom(float distance)
 {
     const float part = (m_PressPointerTime - m_PressStart) / m_PressSpan;
@@ -406,7 +407,8 @@ void CControlTimeLine2::BeginDrag(GmVec2 pointer, const SHit& hit)
         GatherKeysInBlock(hit.Element);
 }
 
-// Gathers the keys that move with the range. The range shrinks to them.
+// Gathers the keys in the selected range that the user can move. The range then shrinks, so that it reaches from the
+// first of these keys to the last.
 void CControlTimeLine2::GatherKeysInRange()
 {
     SIo& io = *GetIo();
@@ -458,9 +460,9 @@ void CControlTimeLine2::DragBlock(float time)
     io.SetBlockStart(track, block, std::min(std::max(time, min), max));
 }
 
-// Returns the earliest and the latest time to which the pressed key can move. A neighbouring key stops it, unless the
-// neighbour moves along. Then the pressed key can go on until the outermost key that moves along is stopped or, with
-// `isScaling`, as far as `m_ScaleLimits`.
+// Returns the earliest and the latest time to which the user can drag the pressed key. The key stops at the next key or
+// block. But if neighbouring keys move along, it can go on until the outermost of them stops or, with `isScaling`, as
+// far as `m_ScaleLimits`.
 CControlTimeLine2::SLimits CControlTimeLine2::GetPressedKeyLimits(bool isScaling) const
 {
     const SElement& pressed = m_Pressed.Element;
@@ -505,8 +507,9 @@ void CControlTimeLine2::DragKey(float wanted, bool isScaling)
         m_RangeStart = range.Min;
         m_RangeEnd = range.Max;
     }
-    // The foremost key moves first, otherwise the keys would meet. The pressed key is moved last in any case, because
-    // an owner may show the time of the key that moved last.
+    // A key stops at its neighbours, so the foremost key in the direction of the drag moves first and makes room for
+    // the next one. If the pressed key was not the last to move, it is moved once more, because an owner may show the
+    // time of the key that moved last.
     if (time > GetIo()->GetKeyTime(u32(pressed.Track), u32(pressed.Block), u32(pressed.Key)))
         std::ranges::reverse(moves);
     for (const auto& [key, after] : moves) MoveKey(key, after);

@@ -358,8 +358,8 @@ TEST_F(TimeLine, ReadsTheLookOfOldFiles)
                             "01 20 02 07 " + Reals({ 0.15f }) +                             // height of blocks
                             "02 20 02 07 " + Reals({ 0.16f, 0.17f }) +                      // the size of keys
                             light("05", { 0, 0.5f, 0 }) + "02 00 00 00 " + "FF FF FF FF " + // KeyHighLightColor is null
-                            "03 20 02 07 " + Reals({ 0.18f, 0.19f }) +                      // the size of marked keys
-                            "04 20 02 07 " + light("06", { 0, 0.6f, 0 }) +                  // the look of the dead zone
+                            "03 20 02 07 " + Reals({ 0.18f, 0.19f }) +                      // the size of selected keys
+                            "04 20 02 07 " + light("06", { 0, 0.6f, 0 }) +                  // DeadZoneColor
                             "05 20 02 07  07 00 00 00  01 DE CA FA";                        // TrackCount
     const std::string look = sizes + "07 00 00 00 " + Reals({ 0.18f, 0.19f, 0.15f, 0.16f, 0.17f }) +
                              Reals({ 0, 0.6f, 0, 0.6f, 0, 0.5f, 0, 1, 0, 0, 0.2f, 1, 1, 1, 1, 1 }) +

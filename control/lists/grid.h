@@ -9,7 +9,7 @@ class CControlGrid : public CControlContainer {
     void OnCreate() override;
     void OnArchiveRead() override;
 
-    // `square` holds the column, the row and the depth.
+    // `square` holds the column as x, the row as y, and the depth at which the control is placed as z.
     u32 AddControl(CControlBase& control, const GmVec3& square = {}) override;
     u32 RemoveControl(CControlBase& control, bool keepInScene = false) override;
     void MoveControl(u32 from, u32 to) override;

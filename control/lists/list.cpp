@@ -138,8 +138,8 @@ void CControlList::ReadOldLineSettings(CClassicArchive& archive, u32 version)
 static constexpr const char* kNavigationIds[] = { "ListButtonPrev", "ListButtonNext", "ListLabelPage",
                                                   "ListButtonPrevFast", "ListButtonNextFast" };
 
-// A child that is bound to this list is written without its owner, because the list itself is still being written.
-// After reading, `UpdateNavigation` binds the buttons again.
+// A child that is bound to this list, such as a button that turns the pages, is written without its owner, because the
+// list itself is still being written. After reading, `UpdateNavigation` binds these buttons again.
 void CControlList::ArchiveChild(CClassicArchive& archive, u32 index, CMwNodRef<CControlBase>* child)
 {
     CControlBase* const control = archive.IsWriting ? child->Get() : nullptr;
@@ -228,7 +228,8 @@ void CControlList::ReleaseStyle()
         if (ColumnStyleIds[i].IsAssigned()) ColumnStyles[i] = nullptr;
 }
 
-// The list's own controls. `RemoveControl` leaves them where they are: only the list itself takes them out.
+// The cells of the list, and the buttons and the label of its pages. `RemoveControl` leaves them where they are: only
+// the list itself takes them out.
 
 void CControlList::Release(CMwNodRef<CControlBase>& own)
 {
@@ -527,7 +528,7 @@ void CControlList::UpdateLine(u32 pageLine, const SControlBoundList& rows, CPlac
     OnLineUpdated(pageLine, row, line, position);
 }
 
-// Hides the lines whose rows the game has deleted meanwhile.
+// Hides the lines whose rows have been deleted since the list was last drawn.
 void CControlList::UpdateFromBoundValue()
 {
     for (u32 line = 0; line < std::min<size_t>(m_Rows.size(), GetPageSize()); ++line) {

@@ -22,7 +22,7 @@ class CControlList : public CControlFrame {
     void UpdateHover() override;
     bool OnInputEvent(const SInputValue& event) override;
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
-    // does nothing for the list's own parts
+    // does nothing for the cells of the list, and for the buttons and the label of its pages
     u32 RemoveControl(CControlBase& control, bool keepInScene = false) override;
     void ClearList();
 

@@ -118,8 +118,8 @@ TEST(ControlListCardFiles, OldListsLoadTheirPageSizeAndTranspose)
     }
 }
 
-// A file also holds the owners of its controls, and such an owner can hold the list. A file in which a list holds
-// itself must be refused.
+// Two lists may have the same card model, and this model may be bound to one of them. But a file in which two lists are
+// card models of each other must be refused.
 TEST(ControlListCardFiles, NoListHoldsItself)
 {
     const auto list = CreateControl<CControlListCard>(), other = CreateControl<CControlListCard>();

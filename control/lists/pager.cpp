@@ -138,7 +138,7 @@ void CControlPager::SetPage(u32 page)
     const auto held = Hold(this);
     const auto heldOwner = Hold(GetMemberOwner());
     const SMwMemberPath path = GetMemberPath();
-    // The member must be writable, but the pager itself may be read-only.
+    // Does not call WriteBoundValue, which refuses to write for read-only controls, as pagers are.
     if (CanAccessBoundMember(true)) GetMemberOwner()->ParamSetByPath(path, &page);
     UpdateLabelAndButtons();
 }

@@ -76,7 +76,8 @@ bool CControlCredit::LoadFromText(const CPlugFileText& file)
 
 static bool IsNamed(const TiXmlElement& element, std::string_view name) { return EqualsNoCase(element.Value(), name); }
 
-// Returns the value that `names` has for the text of an attribute, in upper or lower case, or else `usual`.
+// Reads an alignment from an attribute, whose text is one of `names` in upper or lower case. Returns `usual` if the
+// attribute is missing or has another text.
 template <class T, size_t N>
 static T ReadAlign(const TiXmlElement& element, const char* attribute, const std::pair<std::string_view, T> (&names)[N],
                    T usual)

@@ -15,7 +15,8 @@ class CControlCredit : public CControlFrame {
 
     // Returns false, and keeps the present text, if the document is damaged.
     bool LoadFromText(const CPlugFileText& file);
-    // `element` contains the blocks, or is the first block
+    // Each XML element "block" holds some lines of the credits. `element` contains these blocks, or is the first of
+    // them.
     void LoadFromXml(const TiXmlElement& element);
 
     void Start() { AnimEnabled = true; }

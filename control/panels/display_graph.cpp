@@ -93,7 +93,8 @@ void CControlDisplayGraph::UpdateFromBoundValue()
 {
     Draw();
     if (!m_Image) return;
-    // Once the time of the next column has passed, the unsigned difference below wraps around to a large number.
+    // A new column is due as soon as `m_NextColumnTime` has passed: the unsigned difference below then wraps around to
+    // a very large number.
     const u32 now = CMwCmdBufferCore::s_Instance->GetComputerTime();
     if (Period == 0 || m_NextColumnTime - now < std::max(Period, 2u)) return;
     const u64 count = Period == 1 ? 1 : (u64(now - m_NextColumnTime) + Period - 1) / Period;

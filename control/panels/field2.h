@@ -10,7 +10,7 @@ class GmField2Base;
 class CControlField2 : public CControlBase {
     MW_CLASS(CControlField2, CControlBase)
 
-    enum class EControlMode : u32 { View, Edit }; // Edit asks for the focus, and shows the brush
+    enum class EControlMode : u32 { View, Edit }; // Edit asks for the focus, and shows a circle at the pointer
     enum class EDisplayMode : u32 { RotationAndScale, Scale };
     enum class ERenderMode : u32 { Triangles, Lines };
     enum class EPaintMode : u32 { None, Static, Dynamic };
@@ -69,7 +69,7 @@ private:
     GmColor ArrowColor{ 253 / 255.f, 203 / 255.f, 2 / 255.f };
     GmColor ArrowColorMin{ 0.25f, 0, 0.5f }, ArrowColorMax{ 1, 0, 0 };
     bool IsDisplayFieldRect = false, IsDisplayDrawRect = false;
-    u32 DisplaySkipLevel = 1; // there is one arrow for so many cells along each axis
+    u32 DisplaySkipLevel = 1; // 3: only every third cell along each axis has an arrow
     bool IsAutoDisplaySkipLevel = true;
 
     std::shared_ptr<const GmField2Base> m_Field;

@@ -21,8 +21,8 @@ CPlugTree* CControlForm::GetDisplayTree(const CControlBase& displayedControl)
     return part ? part : CControlContainer::GetDisplayTree(displayedControl);
 }
 
-// Returns the part with this id, or null. If the part has a child of the same name with "_Deco" at its end, returns
-// that child instead.
+// Returns the part of the model with this id, or null. If the part has a child whose name is that of the part with
+// "_Deco" at its end, returns this child instead.
 CPlugTree* CControlForm::FindPart(CPlugTree& model, CMwId id)
 {
     if (!id.IsAssigned()) return nullptr;

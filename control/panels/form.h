@@ -9,7 +9,8 @@
 class CControlForm : public CControlContainer {
     MW_CLASS(CControlForm, CControlContainer)
 
-    // A control that is added at this position draws into its part of the model.
+    // Passed to AddControl as the position, this makes the control draw into the part of the model that has the
+    // control's id.
     static constexpr GmVec3 kInModel{ -10, -10, -10 };
 
     CControlForm() { IsReadOnly = false; }

@@ -57,7 +57,7 @@ void CControlMediaPlayer::SetMediaFromData(CSystemData* data)
     m_UpdateCommand->Start();
 }
 
-// Requests the file each second, because its download may have failed or been cancelled.
+// Requests the file of `m_Awaited` again each second, because its download may have failed or been cancelled.
 void CControlMediaPlayer::RequestFileAgain()
 {
     constexpr u32 kPatience = 1000; // ms: the least time between two requests
@@ -190,7 +190,7 @@ void CControlMediaPlayer::Play()
     if (std::exchange(m_IsPlaying, true)) return;
     CreateSound(); // creates the sound again if `OnRemovedFromScene` has destroyed it
     if (CAudioSound* sound = m_Sound.Get()) {
-        // moves the sound to the end of the list, of which only the last sound that plays is heard
+        // moves the sound to the end of the play list, because only the last playing sound of the list is heard
         CAudioEngine::GetPort()->InsertInPlayList(sound);
         sound->Play();
     } else if (MediaVideo) {

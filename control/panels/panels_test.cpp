@@ -51,7 +51,7 @@ TEST_F(Panels, CreditsMoveUpUntilTheLastLineHasLeft)
     auto& column = static_cast<CControlFrame&>(*credits->GetChilds()[0]);
     ASSERT_EQ(column.GetChilds().size(), 3u);
     EXPECT_EQ(column.GetChilds()[1]->AlignHorizontal, EAlignHorizontal::Right);
-    // The column gets a single child, which reaches from 0.5 to 4.5 below the origin.
+    // Replaces all lines of the credits by a single control, which reaches from 0.5 to 4.5 below the column's origin.
     column.RemoveAllControls();
     const auto tall = CreateControl<CTestControl>();
     tall->Box = { { 0, -2.5f, 0 }, { 1, 2, 0 } };
@@ -94,7 +94,8 @@ TEST_F(Panels, AGraphGetsAColumnEachPeriod)
         for (u32 column = 0; column < 256; ++column) found += shown.GetImage()->GetPixel(row, column) == 0xFFFFFFFF;
         return found;
     };
-    // Both graphs get 300 ms: one in twelve frames, the other in a single frame. The graphs must advance equally far.
+    // Both graphs run for 300 ms: one in twelve frames, the other in a single frame. They must draw equally many
+    // columns.
     Root->AddControl(*graph);
     FrameOf(0), FrameOf(0);
     const u32 before = count(*graph, 31);
@@ -175,7 +176,8 @@ TEST_F(Panels, AFormFindsThePartsOfItsModel)
     form->ClearCache();
     EXPECT_EQ(lamp->GetDisplayTree(), inner.Get());
 
-    // A press acts on the control under the pointer, even if only the form has the focus so far.
+    // A press of the mouse button acts on the control under the pointer, even if the form around it has had the focus
+    // until then.
     int pressCount = 0;
     lamp->AddUserCallCommand(
         kCommandAction, &pressCount, [](void* user, u32) { ++*static_cast<int*>(user); }, 0);

@@ -46,7 +46,7 @@ void CControlUiDockable::SetIsClosed(bool isClosed)
     if (std::exchange(IsClosed, isClosed) != isClosed) m_DockCommand->Start();
 }
 
-// Moves `m_OpenRatio` towards its target: each frame closes a part of the gap.
+// Moves `m_OpenRatio` towards 1 if the panel opens, or 0 if it closes: quickly at first, then ever more slowly.
 void CControlUiDockable::StepDocking()
 {
     const auto held = Hold(this);

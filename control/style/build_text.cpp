@@ -36,8 +36,9 @@ static void Finish(CPlugTree& tree)
     MakeUnpickable(tree);
 }
 
-// Returns whether only some lines of a text are shown, at the bottom of its box. The generator hides all but the last
-// lines of texts at the bottom, so such a text is built as if it stood at the top, and then moved up.
+// Returns true if only some lines of a text are to be shown, at the bottom of its box. Such a text is built as if it
+// stood at the top, and then moved up, because the generator shows other lines if it aligns a text at the bottom
+// itself.
 static bool IsPageAtBottom(const SControlText& text)
 {
     return text.EndLine != CPlugTreeGenText::kNoEndLine && text.AlignVertical == EAlignVertical::Bottom;

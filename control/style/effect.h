@@ -18,7 +18,7 @@ enum EControlEffectEvent : u32 {
     kEffectSpecial,
 };
 
-// What an effect keeps for each control.
+// The state that an effect keeps for one control, because several controls can share the effect.
 struct SParamEffect {
     virtual ~SParamEffect() = default;
 };

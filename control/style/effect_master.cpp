@@ -126,7 +126,7 @@ bool CControlEffectState::PostEvent(u32 event, bool isHideCountedByRoot)
         return false;
     }
     if (std::ranges::count(m_Queue, event, &SQueued::Event)) return false;
-    // The hiding effect is refused while Update does not run the queue, because it would never end.
+    // Refuses the hiding effect while Update plays no queued effects, because the control would then never be hidden.
     if (event == kEffectHiding && (!m_Command || m_ChosenEvent == kEffectManaged)) return false;
     m_IsHiddenWithMenu = false;
     if (event >= kEffectFocusGained && event <= kEffectHiding) {
@@ -161,8 +161,8 @@ void CControlEffectState::CompleteHide()
     if (root && root->PendingCount > 0) --root->PendingCount;
 }
 
-// Ends the hide of a control that is shown again. The control no longer counts as hidden with its menu, so its idle
-// effects may play.
+// Called when the control is shown again: nothing waits for its hiding effect any more, and its idle effects may play
+// again.
 void CControlEffectState::CancelHide()
 {
     CompleteHide();
@@ -182,7 +182,7 @@ void CControlEffectState::SwitchEffectIfDue()
             PostEvent(kEffectFocusGained);
         else if (idle != m_ChosenEvent) {
             PostEvent(idle);
-            if (m_Queue.empty()) m_Run = ERun::Ending; // the control has no effect for `idle`
+            if (m_Queue.empty()) m_Run = ERun::Ending; // without an effect for `idle`, the present one just ends
         }
     } else if (m_ChosenEvent == kEffectFocus && !isFocused)
         PostEvent(kEffectFocusLost);
@@ -206,8 +206,8 @@ void CControlEffectState::StartQueuedOrIdleEffect(bool isFocused)
     const bool isStill = !isQueued && (m_Control.IsActuallyHidden() || m_IsHiddenWithMenu);
     if (isStill || !m_Master->EffectByEvent(event)) return StopCurrent();
     if (event == kEffectShowing && !m_Master->ShowActivated) return;
-    // If the hiding effect is switched off, CompleteHide is called when the next event is chosen, unless that event
-    // shows the control again.
+    // If `HideActivated` is off, no effect plays. A later call of this function completes the hide, unless the control
+    // is shown again first.
     if (event == kEffectHiding && !m_Master->HideActivated) return;
     StartEffect(event, MwGetTime(EMwClock::Computer), !isQueued);
 }

@@ -21,12 +21,14 @@ class CControlEffectMaster : public CMwNod {
 // effect changes.
 class CControlEffectState : public std::enable_shared_from_this<CControlEffectState> {
 public:
-    // Unless `runsByItself` is set, the owner must call RunManagedEffect in each frame.
+    // If `runsByItself` is set, the effects advance in each frame. Otherwise they only advance when RunManagedEffect is
+    // called.
     CControlEffectState(CControlBase& control, CControlEffectMaster& master, bool runsByItself = true);
     ~CControlEffectState();
 
-    // Returns true if the event has an effect, which now waits for its turn. If `isHideCountedByRoot`, a hide lowers
-    // the `PendingCount` of the root once, however the hide ends.
+    // Returns true if the event has an effect, which now waits for its turn. `isHideCountedByRoot` only matters for
+    // kEffectHiding. It means that the control's menu page has counted the effect in its `PendingCount`, which is
+    // lowered again when the hide ends or is cancelled.
     bool PostEvent(u32 event, bool isHideCountedByRoot = true);
     void Update();
     bool StartEffect(u32 event, u32 startTime, bool isLooping);
@@ -68,14 +70,14 @@ private:
     const CMwNodRef<CControlEffectMaster> m_Master;
     CMwNodRef<CMwCmdFastCall> m_Command;
     std::vector<SEffect> m_EffectByEvent; // one for each event
-    u32 m_ChosenEvent = kEffectSleeping;  // the event that was chosen last, even if it has no effect
+    u32 m_ChosenEvent = kEffectSleeping;  // the event that was chosen last to play its effect, if it has one
     std::vector<SQueued> m_Queue;         // oldest first
     ERun m_Run = ERun::Ended;
     SEffect* m_Current = nullptr;
     bool m_IsLooping = true;
     u32 m_StartTime = 0; // in ms; 0: the first frame of the effect sets it
     bool m_IsHiding = false;
-    CMwNodLink<CMwNod> m_RootCountingHide; // the root that counts the hide in its PendingCount; null if none does
+    CMwNodLink<CMwNod> m_RootCountingHide; // the menu page that waits for the end of the hide; null if none does
     // Set when the control has been hidden because its menu page closes. The control's idle effects then do not play,
     // because they would show the control again.
     bool m_IsHiddenWithMenu = false;

@@ -81,8 +81,8 @@ TEST_F(ControlEffects, OppositeEventsCancelOutInTheQueue)
     }
 }
 
-// While nothing happens, a control may ask for a special effect. This effect ends when the control no longer asks for
-// it, even if the style has no sleeping effect to follow.
+// GetIdleEffectEvent tells which effect plays while nothing happens to a control. When it no longer asks for a special
+// effect, this effect ends, even if the style has no sleeping effect to follow.
 TEST_F(ControlEffects, SpecialEffectEndsWhenNoLongerRequested)
 {
     struct CState : CTestControl {

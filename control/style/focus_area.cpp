@@ -9,8 +9,8 @@
 
 namespace {
 
-// Moves a coordinate together with the edge on its side, so that a border keeps its thickness when its model is
-// stretched to `size`.
+// Returns where a coordinate of a model lies after the model has been stretched from the size 1 to `size`. Each half of
+// the model moves as a whole, together with its edge, so that borders keep their thickness.
 float MoveApart(float x, float size)
 {
     const float by = size * 0.5f - 0.5f;

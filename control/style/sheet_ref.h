@@ -6,8 +6,8 @@
 class CControlBase;
 class CControlStyleSheet;
 
-// A style or a set of icons that a control uses. If `m_Id` is set, it is looked up in the control's style sheet, and
-// `m_Nod` is what was used last.
+// A style or a set of icons that a control uses, `m_Nod`. If `m_Id` is set, `m_Nod` is looked up by this id in the
+// control's style sheet, if there is one.
 class SControlSheetRefBase {
 public:
     CMwNod* GetNod() const { return m_Nod.Nod(); }

@@ -169,7 +169,8 @@ void CControlStyle::SetButtonDefaultIcons(CFuncEnum* icons)
 CMwNodRef<CControlStyle> LoadDefaultControlStyle()
 {
     constexpr u32 kBuiltIn = kMediaNumberMark + 32;
-    // The style that is created below if no file has the default one. All callers share it.
+    // The default style usually comes from a file. Without such a file, all callers share this one, which is created
+    // below.
     static CMwNodLink<CControlStyle> s_Style;
     if (s_Style) return s_Style.Get();
     CMwNodRef<CMwNod> loaded;

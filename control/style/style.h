@@ -5,7 +5,7 @@
 #include "function/enum.h"
 #include "plug/plug.h"
 
-enum class ETextMode : u32 { Normal, Editable, GrayedOut, Default }; // Default: as is usual for the control
+enum class ETextMode : u32 { Normal, Editable, GrayedOut, Default }; // Default: the control chooses another mode
 template <> inline constexpr SMwEnum EnumOf<ETextMode> = { "", { "Normal", "Editable", "GrayedOut", "Default" } };
 enum class EControlDisplayType : u32 { Text, Icon, TextAndIcon };
 template <> inline constexpr SMwEnum EnumOf<EControlDisplayType> = { "", { "Text", "Icon", "Text&Icon" } };
@@ -57,7 +57,7 @@ struct SControlText {
     u32 MaxLine = CPlugTreeGenText::kSingleLine;
     // The page of the text that is drawn begins at the line `FirstLine`, and ends before `EndLine`.
     u32 FirstLine = 0, EndLine = CPlugTreeGenText::kNoEndLine;
-    bool IndentsWrappedLines = false; // indents the further rows of lines that wrap
+    bool IndentsWrappedLines = false; // when a line wraps, indents all its rows but the first
 };
 
 // An icon that a control shows, beside its text or without a text.
@@ -66,7 +66,7 @@ struct SControlTextIcon {
     CFuncEnum* Icons = nullptr; // null: the icons of the control's style
     u32 State = kIconNormal;
     CMwId IconId = {};
-    u32 IconCell = 0; // which of the icon's cells is shown
+    u32 IconCell = 0; // if the icon's texture holds several pictures in a row: which one is shown
     bool UsesButtonStyle = true;
     bool KeepPlacement = false; // true: the picture is not moved to the `Box` of the text
 };

@@ -24,7 +24,9 @@ class CControlStyleSheet : public CPlug {
     // style are multiplied by those of the master style.
     CMwNodRef<CControlStyle> MasterStyle;
     CMwNodRef<CControlStyle> PagerIconStyle, PagerTextStyle, PagerTextBackgroundStyle;
-    CFastBuffer<CMwNodRef<CMwNod>> Overrides; // `FindById` returns null for an id that one of these nodes has
+    // Switches off styles and icons of the sheet: `FindById` does not find those that have the id of one of these
+    // nodes.
+    CFastBuffer<CMwNodRef<CMwNod>> Overrides;
     CFastArray<GmColor> Colors;
     CFastArray<float> ColorsAlpha;
 

@@ -112,7 +112,7 @@ TEST_F(ControlStyles, AlignTextsWithinTheirBox)
         float Right, Top; // the greatest x and y of the text, which is 2 wide and 1 high
     } cases[] = {
         { EAlignHorizontal::Left, EAlignVertical::Top, 15, 7 },
-        // vertically, the font's ascent is centred, which is half of the text's height here
+        // VCenter only centres the space from the base line to the font's ascent, here the lower half of the text
         { EAlignHorizontal::HCenter, EAlignVertical::VCenter, 11, 4.75f },
         { EAlignHorizontal::Right, EAlignVertical::Bottom, 7, 2 },
     };

@@ -31,7 +31,7 @@ std::string_view GetEntryCharacters(EEntryType type)
     case EEntryType::Real3decimals:
         return "0123456789-.";
     case EEntryType::Percent:
-        return "0123456789%."; // without the point, "12.5" would be 125
+        return "0123456789%."; // otherwise "12.5" would lose its point, and become 125
     case EEntryType::TimeMmSsCc:
     case EEntryType::TimeHhMmSs:
     case EEntryType::TimeMmSs:

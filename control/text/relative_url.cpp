@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-// Returns where the folders of an address begin.
+// Returns the length of the part of an address that stands before its folders, such as "http://host/".
 static size_t GetRootLength(std::string_view url)
 {
     const size_t scheme = url.find("://");

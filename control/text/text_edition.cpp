@@ -308,7 +308,7 @@ void CControlTextEdition::PushUndo()
             const auto [from, to] = std::ranges::mismatch(m_StepText, m_Text);
             last.Start = u32(from - m_StepText.begin());
             const size_t room = std::min(m_StepText.size(), m_Text.size()) - last.Start;
-            size_t same = 0; // how many characters both texts have in common at the end
+            size_t same = 0; // how many characters at the end of the text have not changed
             while (same < room && m_StepText[m_StepText.size() - 1 - same] == m_Text[m_Text.size() - 1 - same]) ++same;
             last.Before = m_StepText.substr(last.Start, m_StepText.size() - same - last.Start);
             last.After = m_Text.substr(last.Start, m_Text.size() - same - last.Start);
@@ -356,7 +356,8 @@ bool CControlTextEdition::FindText(std::u16string_view text, bool backwards, boo
     return Find(std::move(pattern), backwards, ignoreCase);
 }
 
-// Searches from the selection on, and then from the other end of the text. The present place comes last.
+// Searches from the selection to the end of the text, or to its beginning if `backwards` is set, and then goes on from
+// the other end. The selected text itself comes last.
 bool CControlTextEdition::Find(std::u32string pattern, bool backwards, bool ignoreCase)
 {
     m_LastSearch = std::move(pattern);
@@ -420,8 +421,10 @@ bool CControlTextEdition::OnInputEvent(const SInputValue& event, SHeld held, con
         return true;
     }
     m_IsDragging = m_IsDoubleClickHeld = false;
+    // The arrow keys move the cursor by their `_TextChar` events. Takes their presses, too, so that no other control
+    // uses them.
     for (const SInputName name : { SInputName("_Left"), SInputName("_Right"), SInputName("_Up"), SInputName("_Down") })
-        if (event.Input == Input(name) && event.Value != 0) return true; // the key's `_TextChar` event moves the cursor
+        if (event.Input == Input(name) && event.Value != 0) return true;
     if (event.Value != 0 && !held.Control && !m_IsReadOnly && IsWritingKey(event.Input)) return true;
     return event.Input == Input("_TextChar") && OnTextChar(event.Value, held, isEditRefused);
 }
@@ -477,7 +480,8 @@ bool CControlTextEdition::OnTextChar(u32 code, SHeld held, bool* isEditRefused)
     return true;
 }
 
-// The commands that the keyboard sends for keys with Control. The numbers of the commands follow those of the keys.
+// The numbers that stand for Control + X, C, V, Z, Y and A. They are sent like the numbers of keys, and come after
+// these.
 enum ETextCommand : u32 { kCut = kKeyCount + 1, kCopy, kPaste, kUndo, kRedo, kSelectAll = kRedo + 2 };
 static_assert(kCut == 148 && kSelectAll == 154);
 

@@ -112,7 +112,7 @@ private:
     struct SView {
         u32 Cursor = 0, Anchor = 0;
         float PreferredX = 0;              // the x that the cursor keeps when it moves up and down
-        u32 FirstRow = 0, FirstColumn = 0; // the scroll position: in rows, and in characters of the cursor's row
+        u32 FirstRow = 0, FirstColumn = 0; // the first row in view; in the cursor's row, the first character in view
         bool LastWasBlank = true;
     };
     // The state before an edit. The edit replaces the characters `Before`, which begin at `Start`, by `After`.
@@ -185,8 +185,8 @@ private:
     std::u32string m_LastSearch;
 
     std::vector<SStep> m_Steps;
-    // The number of steps before the present state. If m_Steps holds more steps, the user has undone some, and the
-    // present state is the step with this index.
+    // After an undo or a redo, the index in `m_Steps` of the present state of the text. After an edit, the size of
+    // `m_Steps`.
     u32 m_Step = 0;
     std::u32string m_StepText; // the text at the last undo step, from which `PushUndo` finds what has changed since
 

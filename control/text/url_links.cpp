@@ -139,7 +139,8 @@ static CFastStringInt ResolveTarget(CFastStringInt target, const CControlText& t
     return target;
 }
 
-// Returns the link with this index. The further lines of a link lead where its first line does.
+// Returns the link of the area with this index. A link that goes over several lines has an area on each, but only the
+// first area holds the link's target.
 SUrlLinkInfo CControlUrlLinks::GetLinkInfo(u32 index)
 {
     const auto links = m_Links.GetLinkAreas();

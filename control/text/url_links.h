@@ -7,8 +7,8 @@
 #include <functional>
 #include <optional>
 
-// A link as the application gets it: when it is opened, or when the pointer comes to it. If the pointer has left a
-// link, `Owner` is null.
+// Tells the application about a link that is opened, or that is under the pointer now. If the pointer is on no link any
+// more, `Owner` is null.
 struct SUrlLinkInfo {
     CFastStringInt Url;
     u32 Kind = 0;
@@ -17,8 +17,8 @@ struct SUrlLinkInfo {
     bool IsPost = false; // the link sends `PostData`; with `IsPostDataFile`, the content of the file of that name
     CFastStringInt PostData = {};
     bool IsPostDataFile = false;
-    // Set if a script opens the link without a click or key of the user: the host of the page with the script. Such a
-    // link can only lead on to another page.
+    // Only set if a script opens the link by itself, without a click or key of the user: the host of the page that the
+    // script belongs to. Such a link can only lead on to another page.
     std::optional<CFastString> OpenerWebHost = {};
 };
 

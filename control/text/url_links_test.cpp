@@ -19,7 +19,7 @@ struct UrlLinks : ControlScene {
         Style->FontRatioXY = 1;
         const CMwNodRef<CFuncEnum> icons = new CFuncEnum;
         icons->SetWantedCount(kIconStateCount);
-        icons->AtlasY = kIconStateCount; // each state has a row of its own in the atlas
+        icons->AtlasY = kIconStateCount; // each state of an icon, such as "focused", has its own row in the texture
         for (u32 i = 0; i < kIconStateCount; ++i) {
             icons->Values[i] = new CPlugBitmap;
             icons->ValuesAtlasYs[i] = i;

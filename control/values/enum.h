@@ -49,7 +49,7 @@ private:
     u32 EnumIndex = kNone;
     CFastString EnumString;
     u32 m_ListKind = 0; // from old files; if not 0, the control neither draws its value nor changes it on a click
-    SMwMemberPath m_ValuesPath; // the path to the owner's list of names
+    SMwMemberPath m_ValuesPath; // leads to the list of value names, a member such as "EnumDynSkinValues"
 };
 
 // Binds a control to a member, names the member's values, such as those of an enumeration, and hides or disables the

@@ -12,7 +12,8 @@ class CControlSlider : public CControlBase {
     void OnCreate() override;
     void Draw() override;
     void Clean() override;
-    // Takes the size from the style if IsBoxFromContent is set, unless the slider is hidden or has a designed solid.
+    // If IsBoxFromContent is set, the size comes from the style, unless the slider is hidden or a designer has drawn
+    // its model.
     GmBoxAligned ComputeBox(bool excludeBackground = false) override;
 
     bool AcceptsMemberBinding() const override;

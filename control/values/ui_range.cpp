@@ -145,7 +145,7 @@ void CControlUiRange::DrawSegments(CPlugTree& drawTree, const CFuncEnum& icons, 
         CMwNodRef<CPlugTree> Tree;
         u32 Count = 0;
     };
-    std::map<u32, SPicture> pictures; // the pictures by the icon's state; one tree shows a picture in many places
+    std::map<u32, SPicture> pictures; // by the icon's state; one tree draws all segments in this state
     const GmVec2 size = GetSize();
     const auto add = [&](const SSegment& segment, float width, float x) {
         const u32 state = PickIconState(icons, segment.Block);

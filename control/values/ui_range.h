@@ -3,8 +3,8 @@
 #include "control/base.h"
 #include "curve/func.h"
 
-// A gauge: shows a ratio as a bar, in blocks, or as a number of units. Without icons, the ratio animates the control's
-// own trees.
+// A gauge: shows a ratio as a bar, in blocks, or as a number of units. If there are no icons to draw these with, the
+// ratio animates the control's own model instead.
 class CControlUiRange : public CControlBase {
     MW_CLASS(CControlUiRange, CControlBase)
 

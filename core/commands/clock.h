@@ -11,8 +11,8 @@ u32 MwGetTime(EMwClock clock);
 constexpr u32 kLongestRunMs = 0xFDDAAF00;
 constexpr u32 kNeverMs = 0xFFFFFFFF;
 
-// Returns true if `time` has come. A time that seems to lie further ahead than a run can last is one from before the
-// run began, so it has come, too. kNeverMs never comes.
+// Returns true if `time` has come. A time before the clock began wraps round to a very large number, and counts as
+// past. kNeverMs never comes.
 constexpr bool IsTimeReached(u32 now, u32 time)
 {
     return time <= now || (time != kNeverMs && time - now > kLongestRunMs);

@@ -5,7 +5,7 @@
 
 class CMwCmdBuffer;
 
-// Work that the engine does again and again, each time its buffer runs.
+// Work that the engine does again and again: each time the command buffer runs that holds it.
 class CMwCmd : public CMwNod {
     MW_CLASS(CMwCmd, CMwNod)
 

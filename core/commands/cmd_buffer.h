@@ -3,7 +3,8 @@
 #include "core/buffer_cat.h"
 #include "core/commands/cmd.h"
 
-// Commands that run one after the other. A pass runs the commands of one category, and the categories may take turns.
+// A list of commands that run one after the other. The list can be split into categories, which take turns: a pass runs
+// the commands of one category.
 class CMwCmdBuffer : public CMwNod {
     MW_CLASS(CMwCmdBuffer, CMwNod)
 

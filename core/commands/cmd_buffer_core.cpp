@@ -40,7 +40,7 @@ CMwCmdBufferCore::CMwCmdBufferCore() : m_HighFreqBuffer(new CMwCmdBuffer), m_Res
 CMwCmdBufferCore::~CMwCmdBufferCore()
 {
     m_IsInHighFreq = true;
-    m_HighFreqBuffer->RunCategory(0); // the high-frequency calls run once more, to send what still waits
+    m_HighFreqBuffer->RunCategory(0); // the high-frequency calls run once more, so that connections send what waits
     if (s_Instance == this) s_Instance = nullptr;
 }
 
@@ -90,7 +90,8 @@ void CMwCmdBufferCore::RunSimulation()
         MwHighFreqTick(1);
     }
     if (steps < kMaxSteps) return;
-    // The simulation is too far behind. The steps that are missing are never made up for.
+    // The simulation still lags behind the game's clock. So the clock is set back to the last step, instead of running
+    // all the missing ones.
     ScaledTimer.Rebase(SimulationTimeMs);
     m_ResyncCalls->RunCategory(0);
 }
@@ -113,7 +114,7 @@ void CMwCmdBufferCore::SetFixedStep(bool enable, u32 ms, u32 fraction)
     m_IsStepFixed = enable && (ms != 0 || fraction != 0);
     m_FixedStepMs = ms;
     m_FixedStepFraction = fraction;
-    // Half a millisecond, because the sum of the fractions is cut down to whole milliseconds.
+    // Begins at half a millisecond, so that the sum of the fractions is rounded to whole milliseconds, not cut down.
     m_FixedStepAccumulator = 0x40000000;
 }
 

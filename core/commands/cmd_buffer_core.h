@@ -6,7 +6,8 @@
 #include <array>
 
 // Drives the frames of the engine. Each frame runs the simulation up to the present in steps of a fixed length, then
-// everything else once. Long operations let the high-frequency calls through from time to time.
+// everything else once. Some calls, such as those of network connections, cannot wait for the end of a long frame.
+// These high-frequency calls also run within long operations.
 class CMwCmdBufferCore : public CMwNod {
     MW_CLASS(CMwCmdBufferCore, CMwNod)
 

@@ -4,7 +4,7 @@
 
 // The command buffers, named by what happens in them. Buffers below 128 run in the order of the numbers, once a frame.
 enum EMwMoment : u32 {
-    kMomentHousekeeping = 1, // finished reads and writes, memory, network rates
+    kMomentHousekeeping = 1, // notes which file operations have ended; measures memory and network speed
     kMomentReceive = 2,      // what other computers sent
     kMomentClockJumps = 3,
     kMomentInput = 5,
@@ -16,9 +16,9 @@ enum EMwMoment : u32 {
     kMomentMovement = 20,
     kMomentHover = 21, // tells controls that have the focus whether the pointer is on them
     kMomentMainLoop = 22,
-    kMomentUpdate = 23, // the day's clock, movers, pointer picking, dialogs and whatever else changes by itself
+    kMomentUpdate = 23, // updates the time of day in the game, what is under the pointer, dialogs, downloads and more
     kMomentSend = 24,
-    kMomentContainers = 25, // containers of controls take over the values that they show; puffs of wind are shown, too
+    kMomentContainers = 25, // updates the values that containers of controls show, and how puffs of wind are displayed
     kMomentControls = 26,
     kMomentTrees = 27, // animates models and their shaders, and runs the effects of controls
     kMomentObjects = 28,

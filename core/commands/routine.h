@@ -6,12 +6,12 @@
 
 // The part of a routine that does not depend on the type of its result. It tells which routine waits for which.
 struct SMwRoutineState {
-    SMwRoutineState* Root = this;
-    SMwRoutineState* Current = this; // only used in the root: the innermost routine, which is the one to resume
+    SMwRoutineState* Root = this;    // the outermost routine
+    SMwRoutineState* Current = this; // the innermost routine, which Resume continues; only used in `Root`
     SMwRoutineState* Parent = nullptr;
     std::coroutine_handle<> Handle;
     std::exception_ptr Error;
-    bool IsRunning = false, IsReleased = false; // only used in the outermost routine
+    bool IsRunning = false, IsReleased = false; // only used in `Root`
 
     struct SReturnToParent {
         bool await_ready() noexcept { return false; }

@@ -67,7 +67,7 @@ u32 CMwTimerScaled::UpdateCurrent()
 {
     constexpr u32 kDay = 24 * 3600 * 1000;
     Current = ValueAtTimerMs(m_Timer.NowMs);
-    // ValueAtTimerMs counts from the base in signed milliseconds, which end after 24 days.
+    // ValueAtTimerMs gives wrong times if `m_BaseTimerMs` is more than 24 days old, so it is renewed after a day.
     if (m_Timer.NowMs - m_BaseTimerMs >= kDay) Rebase(Current);
     return Current;
 }

@@ -71,7 +71,8 @@ GmMat3& GmMat3::Scale(float k)
     return *this = FromColumns(c[0] * k, c[1] * k, c[2] * k);
 }
 
-// Takes the cofactors. They differ from the transposed inverse only by a factor, and exist at every scale.
+// Normals are turned by the transposed inverse of `ofPoints`. Invert fails if the scale is small, so this function
+// takes the cofactors instead, which only differ by a factor.
 GmMat3& GmMat3::SetForNormals(const GmMat3& ofPoints)
 {
     const GmVec3 size = Max(Abs(ofPoints.GetAxisX()), Max(Abs(ofPoints.GetAxisY()), Abs(ofPoints.GetAxisZ())));
@@ -80,7 +81,7 @@ GmMat3& GmMat3::SetForNormals(const GmMat3& ofPoints)
     const GmVec3 x = m.GetAxisX(), y = m.GetAxisY(), z = m.GetAxisZ();
     const std::array axes{ Cross(y, z), Cross(z, x), Cross(x, y) };
     // If `ofPoints` stretches a shape into a long pole, the normals at its ends would get too short to have a
-    // direction, so the result is scaled up. A power of two changes no digits.
+    // direction, so the result is scaled up. Scaling by a power of two adds no rounding errors.
     float shortest = 1;
     for (const GmVec3& axis : axes)
         if (const float length = Length(axis); length > 0) shortest = std::min(shortest, length);

@@ -63,7 +63,7 @@ struct GmVec3 {
 
     // The tolerance is relative to `other` alone: a component that is 0 in `other` must be 0 in this vector, too.
     bool IsNearlyEqual(const GmVec3& other) const;
-    // The angle between unit vectors. Between equal vectors, the angle is 0.004 instead of 0.
+    // The angle between unit vectors. It is inexact for small angles: equal vectors give 0.004.
     float GetAngle(const GmVec3& otherUnitVector) const;
     float GetSignedAngleAroundY(const GmVec3& otherUnitVector) const;
 
@@ -238,7 +238,8 @@ struct GmQuat {
 
     GmQuat& SetFromMat3(const GmMat3& rot);
     GmQuat& SetFromTwoVectors(const GmVec3& unitFrom, const GmVec3& unitTo); // opposite vectors give no turn
-    // Return false if `from` or `to` lies in the centre.
+    // Set the turn about `center` from the direction of `from` to that of `to`. Return false if one of them lies at
+    // `center`.
     bool SetFromArc(const GmVec3& center, const GmVec3& from, const GmVec3& to);
     bool SetFromArcLocal(const struct GmTransQuat& pose, const GmVec3& center, const GmVec3& from, const GmVec3& to);
     float GetAxisAngle(GmVec3* axis) const;

@@ -39,7 +39,7 @@ struct GmRect {
     GmVec2 GetCenter() const { return GmVec2{ XMin + XMax, YMin + YMax } * 0.5f; }
     GmVec2 GetSize() const { return { XMax - XMin, YMax - YMin }; }
     GmRect& Map(const GmScaleOffset2& map);
-    // maps `part`, given from -1 to 1, into `frame`
+    // sets a part of `frame`: in `part`, the edges of `frame` lie at -1 and 1
     GmRect& SetFromUnit(const GmRect& frame, const GmRect& part);
 
     // Edges belong to the rectangle.

@@ -8,12 +8,12 @@ struct GmBoxTreeItem {
     u32 Index; // the number by which queries name this item
 };
 
-// Nodes lie depth first, each followed by what it holds, so that a query only ever walks forward: a miss steps over
-// the whole subtree. Files hold the nodes as they are.
+// In the list of nodes, each node is followed by all nodes below it. So a query only walks forward: if it does not meet
+// the box of a node, it steps over the nodes below. Files hold the nodes as they are in memory.
 struct GmBoxTreeNode {
     GmBoxAligned Box;
-    // For a leaf, its item * 2 + 1. For other nodes, twice the number of nodes in the whole subtree, which a miss steps
-    // over.
+    // For a leaf, the Index of its item * 2 + 1. For other nodes, twice the number of nodes that a query steps over:
+    // this one and all below it.
     u32 Link;
 
     bool IsLeaf() const { return Link & 1; }

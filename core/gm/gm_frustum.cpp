@@ -97,7 +97,8 @@ GmBoxAligned GmFrustum::GetBoundingBox() const
 
 std::array<GmPlane, 6> GmFrustum::GetPlanes() const
 {
-    // In perspective the sides pass through the origin, otherwise they are parallel to the z axis.
+    // In perspective, the planes at the four sides of the view pass through the origin. Otherwise they are parallel to
+    // the z axis.
     const auto side = [this](GmVec3 normal, float edge) {
         if (IsOrtho) return GmPlane{ normal, edge };
         normal.z = edge;

@@ -22,13 +22,15 @@ struct GmFrustum {
     GmFrustum& SetAspectFromX(float aspect); // keeps the width, and changes the height
     GmFrustum& SetAspectFromY(float aspect); // keeps the height, and changes the width
     // Set the view of a second camera, which is turned by 90 degrees from the camera of `perpendicularView`: about y in
-    // SetComplementX, about x in SetComplementY. The new view begins at the edge of `perpendicularView`.
+    // SetComplementX, about x in SetComplementY. The two views touch: the new one has its side XMin (or YMin) at the
+    // side XMax (or YMax) of `perpendicularView`.
     GmFrustum& SetComplementX(const GmFrustum& perpendicularView);
     GmFrustum& SetComplementY(const GmFrustum& perpendicularView);
 
     GmRect GetWindowAtDepth(float depth) const;
     std::array<GmVec3, 4> GetCornersAtDepth(float depth) const;
-    // for a symmetric view in perspective: `u` and `v` go from -1 to 1 across it
+    // Only for symmetric views in perspective. `u` goes from -1 at XMin to 1 at XMax, and `v` from -1 at YMin to 1 at
+    // YMax.
     GmVec3 GetPointAtDepth(float u, float v, float depth) const;
     GmBoxAligned GetBoundingBox() const;
     std::array<GmPlane, 6> GetPlanes() const; // near, left, right, bottom, top, far
@@ -43,7 +45,8 @@ struct GmFrustum {
     bool operator==(const GmFrustum&) const = default;
 };
 
-// The planes that bound what is seen: the six planes of a frustum, with room for four more.
+// The planes that bound what is seen. SetFromFrustum sets the six planes of a frustum; a caller can add up to four
+// more.
 struct GmFrustumPlanes {
     std::array<GmPlane, 10> Planes;
     // The normals of `Planes`, with all components made positive. Dot(AbsNormals[i], HalfDiag) is how far a box reaches

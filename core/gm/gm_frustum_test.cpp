@@ -66,7 +66,8 @@ TEST(Frustums, OrthographicViewsAreStoredAsBoxes)
         CClassicBufferMemory buffer;
         CClassicArchive writer(buffer, CClassicArchive::Writes);
         GmFrustum(view).Archive(writer);
-        // what follows IsOrtho in the file: x of the box's centre, or XMin if the view has a perspective
+        // The number behind IsOrtho in the file: for an orthographic view x of the box's centre, for a view in
+        // perspective XMin.
         const float first = view.IsOrtho ? 0.5f : -1;
         ASSERT_EQ(buffer.Bytes.size(), 28u);
         EXPECT_TRUE(std::ranges::equal(std::span(buffer.Bytes).subspan(4, 4), std::bit_cast<std::array<u8, 4>>(first)));

@@ -2,7 +2,7 @@
 
 #include <tuple>
 
-// Returns which child of the key's ancestor on `level` leads to the key.
+// Returns which of the eight children to take on the way down from a cell on `level` to the cell of `key`.
 static u32 ChildTowards(GmOctreeKey key, u32 level)
 {
     const u32 shift = level - 1 - key.GetLevel();
@@ -43,7 +43,7 @@ void GmLooseOctree::Clear()
 
 GmOctreeCell& GmLooseOctree::Insert(const GmOctreeObject& object, const GmBoxAligned* box)
 {
-    const GmOctreeObject copy = object; // in case `object` is the stored one, which Remove deletes
+    const GmOctreeObject copy = object; // because `object` may lie in a cell, from which Remove deletes it
     const GmBoxAligned bounds = box ? *box : object.Box;
     Remove(copy.Owner);
     GmOctreeCell& cell = GetOrAddCell(FindSlot(bounds));
@@ -75,8 +75,9 @@ GmOctreeKey GmLooseOctree::GetKey(const void* owner) const
     return found != m_Keys.end() ? found->second : GmOctreeKey();
 }
 
-// Rounds to 32-bit floats, because with more digits some sizes would land on another level. Halfway between two levels,
-// std::nearbyint takes the even one.
+// A box whose width in finest cells is a power of two lies halfway between two levels, and std::nearbyint takes the
+// even one. The calculation uses 32-bit floats, because more digits would put some of these boxes just beside the
+// middle, and so on another level.
 GmOctreeKey GmLooseOctree::FindSlot(const GmBoxAligned& box) const
 {
     constexpr GmOctreeKey kOutside = { GmOctreeKey::kOutsideLevelCode };
@@ -159,7 +160,8 @@ void GmLooseOctree::DeleteCellIfUnused(GmOctreeKey key)
     }
 }
 
-// Deletes the cell of `key`. Returns true if nothing remains in `slot` or below it.
+// Deletes the cell of `key`, which is in `slot` or below it. Returns true if nothing is left in `slot` or below it, so
+// that the caller can delete `slot`.
 bool GmLooseOctree::DeleteCell(SSlot& slot, u32 level, GmOctreeKey key)
 {
     if (level == key.GetLevel())

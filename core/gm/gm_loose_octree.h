@@ -55,12 +55,13 @@ public:
     GmLooseOctree(const GmNat3& exponents, const GmBoxAligned& box) { Build(exponents, &box); }
     virtual ~GmLooseOctree() = default;
 
-    // Makes a new grid for the same objects, by default just around them. Anything else that the cells hold is lost.
-    // Does nothing if there is neither a box nor an object.
+    // Makes a new grid for the same objects: over `box`, or else just around the objects. The cells are made anew, so
+    // their flags, and whatever a derived class keeps in them, are lost. Does nothing if there is neither a box nor an
+    // object.
     void Build(const GmNat3& exponents, const GmBoxAligned* box = nullptr);
     void Clear();
-    // Places the object by `box`, or else by its own box. If its owner is in the tree already, the former entry is
-    // removed.
+    // Puts the object into the cell where `box` belongs, or else where its own box belongs. An object with the same
+    // `Owner` that is in the tree already is removed.
     GmOctreeCell& Insert(const GmOctreeObject& object, const GmBoxAligned* box = nullptr);
     bool Remove(const void* owner, GmOctreeObject* removed = nullptr);
 
@@ -78,7 +79,7 @@ public:
     std::vector<GmOctreeCell*> GetAncestors(GmOctreeKey key) const; // the nearest ancestor first
     // Visits the cells of the grid depth first, children by z, y and x. The outside cell is no part of the grid.
     void Descend(const Visitor& visit) const;
-    // Visits the place `key` itself, and then what lies below it.
+    // Visits the cell of `key`, if there is one, and then the cells below it.
     void DescendFrom(GmOctreeKey key, const Visitor& visit) const;
 
     // Mark cells as changed, in their member ChangedPart: MarkSubtreeVisible marks the cell `keyOfChange` and all cells

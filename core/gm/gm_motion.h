@@ -4,9 +4,9 @@
 
 #include <span>
 
-// Small steps of animations and simulations.
+// Calculations for a single step of an animation or a simulation.
 
-// Moves the value at `rate`, but not beyond the target.
+// Moves the value by rate * dt towards the target, but not beyond it.
 void GmApproach(float* value, float target, float rate, float dt);
 
 // How fast a value moves to its target: Gain times the distance, but at least MinRate and at most MaxRate.

@@ -46,7 +46,7 @@ TEST(Distance, IntersectsTwoSpheresAndACircleWithAPlane)
     EXPECT_EQ(GmCirclePlaneIntersect(circle, { { 0, 1, 0 }, -1 }, points), 0u);
 }
 
-// Compares the result with the least distance from many points of the first segment.
+// The expected distance is the least one from many points of the first segment to the second segment.
 TEST(Distance, FindsTheLeastDistanceOfTwoSegments)
 {
     std::mt19937 random(1);

@@ -12,7 +12,7 @@ template <class Code> static Code Truncated(float x)
     return Code(ClampReal(x, float(std::numeric_limits<Code>::min()), float(std::numeric_limits<Code>::max())));
 }
 
-// Puts codes one after the other, in the byte order of files.
+// Puts the bytes of all arguments one after the other. A number begins with its lowest byte, as in files.
 template <class... Codes> static auto Join(const Codes&... codes)
 {
     GmPacked<(sizeof(Codes) + ...)> bytes;

@@ -6,7 +6,7 @@ struct GmLine {
     GmVec3 Point, Dir;
 };
 
-// The points with Normal p + D = 0. The inside of a culling plane is the negative side.
+// The points with Normal p + D = 0. The planes that bound a view have normals that point out of it.
 struct GmPlane {
     GmVec3 Normal;
     float D = 0;
@@ -15,7 +15,8 @@ struct GmPlane {
     GmPlane& Transform(const GmIso4& place);
 
     float GetDistance(const GmVec3& point) const { return Dot(Normal, point) + D; }
-    bool IntersectRay(const GmVec3& origin, const GmVec3& dir, float* tOnWholeLine) const; // t may be negative
+    // `tOnWholeLine` gets a negative value if the line crosses the plane behind `origin`.
+    bool IntersectRay(const GmVec3& origin, const GmVec3& dir, float* tOnWholeLine) const;
     bool IntersectRayPoint(const GmVec3& origin, const GmVec3& dir, GmVec3* pointOnWholeLine) const;
     bool IntersectPlane(const GmPlane& other, GmLine* line) const;
 

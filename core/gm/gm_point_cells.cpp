@@ -7,7 +7,8 @@
 
 static constexpr u32 kNone = 0xFFFFFFFF;
 
-// The reach is a little wider than asked for, since distances are rounded. Most searches stay within one or two cells.
+// Searches reach a little further than `reach`, because distances are rounded. A cell is at least eight times as wide
+// as the reach, so that most searches stay within one or two cells.
 GmPointCells::GmPointCells(double reach, size_t expectedCount)
     : m_Reach(std::clamp(reach * 1.001, 0.0, 1e30)), m_CellSize(std::max(8 * m_Reach, 1e-4))
 {
@@ -16,7 +17,8 @@ GmPointCells::GmPointCells(double reach, size_t expectedCount)
 }
 
 // Returns the number of the cell along one axis. The coordinate 0, where many points lie, is in the middle of a cell,
-// so that searches there stay within this cell. Very far out, only equal coordinates are within reach of each other.
+// so that searches there stay within this cell. Very far out, neighbouring 32-bit floats are further apart than the
+// reach, so each coordinate has a cell of its own.
 s64 GmPointCells::GetCellOnAxis(double coordinate) const
 {
     const double cell = std::floor(coordinate / m_CellSize + 0.5);
@@ -26,7 +28,7 @@ s64 GmPointCells::GetCellOnAxis(double coordinate) const
 u32 GmPointCells::GetCell(s64 x, s64 y, s64 z)
 {
     const u64 mixed = (u64(x) * 0x9E3779B97F4A7C15 ^ u64(y)) * 0xD6E8FEB86659FD93;
-    return u32(mixed >> 32) + u32(z); // neighbours along z stand together in memory
+    return u32(mixed >> 32) + u32(z); // neighbours along z have their entries in m_LastPoints side by side
 }
 
 void GmPointCells::SetListCount(size_t count)
@@ -38,7 +40,8 @@ void GmPointCells::SetListCount(size_t count)
 void GmPointCells::Add(const GmVec3& point)
 {
     if (m_Points.size() == m_LastPoints.size()) SetListCount(m_LastPoints.size() * 2);
-    // Points that are not finite lie in no cell, and are spread over the lists.
+    // A point with a coordinate that is infinite or NaN is near no other point. Such points are spread over all lists,
+    // because a single list of them could get so long that it slows down searches.
     const u32 cell = AreFinite(point) ? GetCell(GetCellOnAxis(point.x), GetCellOnAxis(point.y), GetCellOnAxis(point.z))
                                       : u32(m_Points.size());
     m_Points.push_back({ cell, std::exchange(GetLast(cell), u32(m_Points.size())) });
@@ -61,7 +64,7 @@ const std::vector<u32>& GmPointCells::FindCandidates(const GmVec3& point, u32 fi
                     if (i < end && m_Points[i].Cell == cell) m_Found.push_back(i);
             }
     std::ranges::sort(m_Found);
-    // Two of the searched cells may have the same number, so that their points are found twice.
+    // Drops the second copy of points that were found twice, as happens if two searched cells have the same number.
     m_Found.erase(std::unique(m_Found.begin(), m_Found.end()), m_Found.end());
     return m_Found;
 }

@@ -16,7 +16,7 @@ public:
 private:
     struct SPoint {
         u32 Cell;
-        u32 Previous; // number of the point before this one in the same list
+        u32 Previous; // the number of the point before this one in its list: see m_LastPoints
     };
     s64 GetCellOnAxis(double coordinate) const;
     static u32 GetCell(s64 x, s64 y, s64 z);

@@ -22,7 +22,8 @@ GmQuat& GmQuat::SetRotZ(float angle) { return *this = FromHalfAngle(angle * 0.5f
 GmQuat& GmQuat::RotateX(float angle) { return *this = GmQuat().SetRotX(angle) * *this; }
 GmQuat& GmQuat::RotateZ(float angle) { return *this = GmQuat().SetRotZ(angle) * *this; }
 
-// Gives the product of the three turns with all signs reversed, which does not change the turn.
+// The result is the product of the three turns, with the signs of all four numbers reversed. It stands for the same
+// rotation as the product itself.
 GmQuat& GmQuat::SetFromEuler(float yaw, float pitch, float roll)
 {
     const float sy = std::sin(yaw * 0.5f), cy = std::cos(yaw * 0.5f);

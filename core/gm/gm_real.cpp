@@ -87,7 +87,8 @@ u16 FloatToHalf(float value)
     const u32 bits = std::bit_cast<u32>(value), sign = bits >> 16 & 0x8000;
     const s32 exponent = s32(bits >> 23 & 0xFF) - 112;
     u32 mantissa = bits & 0x7FFFFF;
-    // The lowest 13 bits are cut off. The highest of them, bit 12, is worth a half, so adding it rounds up.
+    // Cuts off the lowest 13 bits of a mantissa. Bit 12 is worth half of the lowest bit that stays, so adding it first
+    // rounds to the nearest number.
     const auto rounded = [](u32 m) { return (m + (m & 0x1000)) >> 13; };
 
     if (exponent == 143) { // an infinite number or NaN; NaN has to stay NaN

@@ -21,7 +21,9 @@ struct GmRectTree {
     };
     struct SNode {
         GmRect Rect;
-        u32 Link; // for an item: Index * 2 + 1; for other nodes: twice the number of nodes up to the next sibling
+        // For an item an odd number: Index * 2 + 1. For other nodes an even one: twice the number of nodes up to the
+        // next sibling.
+        u32 Link;
     };
 
     void Build(std::span<SItem> items, u32 maxUnsplitItems); // brings the items into the order of the tree

@@ -36,8 +36,8 @@ TEST(Places, AxesMadeFromDirectionsAreOrthonormal)
         EXPECT_NEARLY(GmMat3(rot).Scale(0.001f).Orthonormalize(), rot);
     }
     EXPECT_EQ(GmMat3(kPlace).SetFromDirUp(up, up), GmMat3());
-    // The direction {1, 1, 0} is as far from the world's x axis as from its y axis. The x axis of the matrix is then as
-    // near to the world's x axis as possible.
+    // The direction {1, 1, 0} is as far from the world's x axis as from its y axis. SetFromDir then brings the x axis
+    // of the matrix as near to the world's x axis as possible.
     EXPECT_NEARLY(GmMat3().SetFromDir({ 1, 1, 0 }, true).GetAxisY(), GmVec3({ 0, 0, -1 }));
 }
 
@@ -51,7 +51,7 @@ TEST(Places, ProductEqualsApplyingBothInTurn)
     EXPECT_NEARLY(GmIso4(kPlace).MultLeftInverse(kPlace), GmIso4());
 }
 
-// Normals must also be right at the ends of a long pole.
+// Normals must stay right even where the matrix stretches a cube into a long pole.
 TEST(Places, NormalMatrixKeepsNormalsPointingOutwards)
 {
     for (const GmVec3 size : { GmVec3{ 1, 1, 1 }, { 0.01f, 0.01f, 10 }, { 0.001f, 1, 1000 }, { -5000, 0.1f, 0.1f } }) {
@@ -112,8 +112,8 @@ TEST(Places, ReflectMirrorsPointsAtAPlane)
 
 TEST(Turns, QuaternionsAndMatricesAgree)
 {
-    // Three of these rotations turn by nearly 180 degrees, each mainly about another axis. In the last two rotations,
-    // `c` is a quarter turn, so that `a` and `b` turn about the same axis.
+    // Yaw, pitch and roll. Three of these rotations turn by nearly 180 degrees, each mainly about another axis. In the
+    // last two, the roll is a quarter turn, so that yaw and pitch turn about the same axis.
     const GmVec3 eulers[] = { { 0.3f, 0.5f, -0.4f }, { 0.1f, 0.2f, 1.5f }, { 0.2f, 3, 0.1f },    { 3, 0.1f, 0.2f },
                               { 3, 3, 0 },           { 2, 0, kPi / 2 },    { 0.3f, 0, -kPi / 2 } };
     for (const auto& [a, b, c] : eulers) {

@@ -1,6 +1,7 @@
 #include "core/gm/gm_triangle.h"
 
-// Moeller-Trumbore: u and v are compared before the division by the determinant.
+// The method of Moeller and Trumbore. `u` and `v` are compared with `det` before they are divided by it, so that a ray
+// that misses needs no division.
 static bool IntersectFacing(const GmVec3& origin, const GmVec3& dir, const GmVec3& p0, const GmVec3& p1,
                             const GmVec3& p2, bool twoSided, GmTriangleHit* hit)
 {
@@ -34,7 +35,7 @@ bool GmIntersectRayTriangleTwoSided(const GmVec3& origin, const GmVec3& dir, con
 bool GmTriangleUvGradients(const std::array<GmVec3, 3>& positions, const std::array<GmVec2, 3>& uvs,
                            GmUvGradients* gradients)
 {
-    // Tries each corner as the first, because rounding can lose the determinant at one corner and not at another.
+    // Begins at each corner in turn, because rounding can make `det` too small at one corner, but not at another.
     for (u32 a = 0; a < 3; ++a) {
         const u32 b = (a + 1) % 3, c = (a + 2) % 3;
         const GmVec3 e1 = positions[b] - positions[a], e2 = positions[c] - positions[a];

@@ -17,7 +17,8 @@ constexpr const char* kIso4[] = { "AxeXx", "AxeXy", "AxeXz", "AxeYx", "AxeYy", "
                                   "AxeZx", "AxeZy", "AxeZz", "tx",    "ty",    "tz" };
 constexpr const char* kIso3[] = { "AxeXx", "AxeXy", "AxeYx", "AxeYy", "tx", "ty" };
 
-// The order in which texts list the components of a place: row by row.
+// The order in which texts list the numbers of a place: the x axis, the y axis, the z axis, and then the position. In
+// memory, the x components of all three axes come first, then their y components, then their z components.
 constexpr u8 kIso4TextOrder[] = { 0, 3, 6, 1, 4, 7, 2, 5, 8, 9, 10, 11 };
 
 constexpr std::span kVector2 = std::span(kVector).first(2), kVector3 = std::span(kVector).first(3);

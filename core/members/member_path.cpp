@@ -22,7 +22,7 @@ struct SPlace {
     void* Value = nullptr;       // null if there is no value; for a node, the node itself
     void* Slot = nullptr;        // the field or list element that holds the value, or null
     void* Whole = nullptr;       // the whole value, also when `Value` is one of its components
-    CMwNod* ListOwner = nullptr; // the owner of the list that holds `Owner`, else null
+    CMwNod* ListOwner = nullptr; // the owner of the list through which the path has come to `Owner`, or null
 
     int EnterMember(CMwNod* owner, const SMwMemberInfo& member, SMwParamValue& room)
     {
@@ -65,7 +65,8 @@ struct SPlace {
         const bool isField = Slot;
         Type = ElementKind(Type);
         SetSlot(element);
-        // If a getter returns the list, its elements can only be written if the member can be written.
+        // If a getter returns the list, its elements can only be written if the member has kWrite. If the list is a
+        // field, kWrite is not needed here.
         if (!isField && !(Member->Access & kWrite)) Slot = nullptr;
         Whole = Value;
         return kParamDone;

@@ -219,7 +219,7 @@ TEST(MemberPaths, CallMethods)
     EXPECT_EQ(index, 1u);
     EXPECT_EQ(found, door.Get());
     name = "Wall";
-    // 8 is kParamFailed, which the method returns because no part has this name
+    // FindPart returns 8, which is kParamFailed, because no part is called "Wall"
     EXPECT_EQ(nod.ParamSetByPath(path, nullptr), 8);
     std::swap(path.MethodArgs[0], path.MethodArgs[1]);
     EXPECT_EQ(nod.ParamSetByPath(path, nullptr), kParamNotPossible);

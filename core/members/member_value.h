@@ -58,7 +58,7 @@ public:
     bool ReadNat(std::string_view name, u32* value, u32 bits);
     bool ReadInt(std::string_view name, s32* value, u32 bits);
     bool ReadRaw(std::string_view name, u32* pattern, u32 bits);
-    // Also returns false if the text is too long.
+    // Also returns false if the text, with a character 0 at its end, would be longer than `maxSizeWithNull`.
     bool ReadString(std::string_view name, CFastString* text, u32 maxSizeWithNull, u32 bitsPerChar);
     bool ExpectTag(std::string_view name) { return m_Mode != EMemberValueMode::Tags || Expect("<", name); }
     bool ExpectEndTag(std::string_view name) { return m_Mode != EMemberValueMode::Tags || Expect("</", name); }

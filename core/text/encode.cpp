@@ -38,7 +38,7 @@ CFastString DecodePercents(std::string_view text)
             out += text[i] == '+' ? ' ' : text[i];
             continue;
         }
-        // Drops a damaged escape, with the characters that were read for it.
+        // Drops a '%' without two hexadecimal digits behind it, and the characters that were read in search of them.
         const u32 high = ++i < text.size() ? HexDigit(text[i]) : 16;
         const u32 low = high < 16 && ++i < text.size() ? HexDigit(text[i]) : 16;
         if (low < 16) out += char(high << 4 | low);

@@ -173,7 +173,7 @@ TEST(Messages, FillInArgumentsAndEndTheirStyles)
     EXPECT_EQ(FormatArgs("%2%1%1", { u"A", u"B" }), u"BAA");
     EXPECT_EQ(FormatArgs("100%%%a%", {}), u"100%");
     const char16_t* const closed[][2] = {
-        // a name, and what FormatArgs makes of it between "$<" and "$>": no style of the name goes on behind the "$>"
+        // a name, and how FormatArgs changes it between "$<" and "$>", so that its styles end with the "$>"
         { u"$f00Ann", u"$f00Ann" },       { u"$<$f00A$>nn", u"$<$f00A$>nn" }, { u"Ann$>$l[x.y]", u"Ann$l[x.y]" },
         { u"$<$f00Ann", u"$<$f00Ann$>" }, { u"$l[$<]$>Ann", u"$l[$<]Ann" },   { u"Ann$", u"Ann" },
         { u"100$$", u"100$$" },           { u"Ann$l[x.y", u"Ann$lx.y" },      { u"Ann$l[[x", u"Ann$lx" },

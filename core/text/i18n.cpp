@@ -2,7 +2,7 @@
 
 #include "core/text/format.h"
 
-// The control character that stands before each part of a deferred text.
+// BuildDeferredText puts this control character before the format, and before each argument.
 constexpr char16_t kDeferred = 0x91;
 
 CClassicI18n CClassicI18n::s_Instance;

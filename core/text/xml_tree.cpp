@@ -30,8 +30,8 @@ size_t XmlFindEnd(std::string_view text)
             }
             if (text[at - 1] != '/' && ++depth > kMaxDepth) return text.npos;
         } else {
-            // Refuses markup with a tag in it, and "<?" with half a string, because the parser could see the end of
-            // such markup elsewhere.
+            // Refuses a declaration ("<!" or "<?") that contains another '<', and a "<?" whose quotation marks are not
+            // in pairs, because the parser could take another '>' for the end of such a declaration.
             const std::string_view markup = tag.substr(0, tag.find('>'));
             if (markup.find('<', 1) != markup.npos) return text.npos;
             if (markup[1] == '?' && (std::ranges::count(markup, '"') | std::ranges::count(markup, '\'')) & 1)

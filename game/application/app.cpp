@@ -87,7 +87,7 @@ MW_CLASS_TABLE(CGameApp) = {
 };
 // clang-format on
 
-// The application as dialogs and overlay know it.
+// Gives the dialogs and the system overlay access to the application.
 struct CGameApp::SOverlayHost final : SGameMenuContext, SGameOverlayHost {
     explicit SOverlayHost(CGameApp& app) : App(app), Buddies(new CGameScriptBuddiesManager(*app.Xmpp)) {}
 
@@ -109,8 +109,9 @@ struct CGameApp::SOverlayHost final : SGameMenuContext, SGameOverlayHost {
     CFastStringInt GetPluginUrl() const override
     {
         const CGameMasterServer* const server = App.Game.MasterServer.Get();
-        // No plugin runs until `IsConnected` is true, because the plugin's address may have come over an unencrypted
-        // connection. The script of a forged plugin could send messages in the player's name.
+        // A plugin only runs while the player is signed in. Before that, the plugin's address may come from an answer
+        // that was sent without encryption, and may be forged. The script of a forged plugin could send messages in the
+        // player's name.
         const bool isTrusted = server && server->IsConnected && App.Game.Profile;
         const SGameNamedValue* const plugin = isTrusted ? server->FindLinkEntry("Vuzavazor") : nullptr;
         return plugin ? FromUtf8(plugin->Text) : CFastStringInt();
@@ -154,7 +155,7 @@ struct CGameApp::SFormerState {
     {
         if (Viewport && Picker) Viewport->Picker = Picker;
         CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-        if (!core || (s_Newest && s_Newest != &App)) return; // a newer application still uses the present state
+        if (!core || (s_Newest && s_Newest != &App)) return; // a newer application still needs the simulation
         core->IsSimulationEnabled = IsSimulationEnabled;
         if (!IsSimulationEnabled) core->StopSimulation();
         core->IsEnabled = IsEnabled;

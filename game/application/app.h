@@ -14,9 +14,10 @@ struct SGameServerRequest;
 struct SInputValue;
 struct SUrlLinkInfo;
 
-// The base of every game: the screen and the ports, dialogs and a stack of menus, and the functions that links and
-// tools call. The code that creates an application gives it viewport, ports and settings, starts it, and runs the
-// frames of the engine. The application also works without a viewport and without ports.
+// The base of every game. Holds the window, the viewport, the ports for sound and input, the dialogs and the stack of
+// menus. Also has the functions that links and tools call. The code that creates an application gives it viewport,
+// ports and settings, starts it, and runs the frames of the engine. The application also works without a viewport and
+// without ports.
 class CGameApp : public CGameProcess {
     MW_CLASS(CGameApp, CGameProcess)
 
@@ -28,7 +29,7 @@ class CGameApp : public CGameProcess {
     virtual void TerminateGame() { TerminateTarget(); }
     virtual void Shutdown();
     bool IsStarted() const { return bool(m_StateBeforeStart); }
-    virtual CMwRoutine InitAfterProfiles() { return {}; } // called at the start, when there is a profile
+    virtual CMwRoutine InitAfterProfiles() { return {}; } // called during the start, after a profile was chosen
 
     // Showing and hiding menus. A menu that is shown already stays as it is, and a single call of HideMenu hides it.
     void ShowMenu(CGameMenu* menu, bool playSound);
@@ -73,7 +74,7 @@ class CGameApp : public CGameProcess {
     void SetResources(CMwNod* resources) { Resources.SetNod(resources), Game.Resources.SetNod(resources); }
 
     static inline CGameApp* s_Newest = nullptr;
-    SCurrentGame Game; // what other code sees of the running game
+    SCurrentGame Game; // the state of the running game, which other code reads through CurrentGame()
 
     // The code that creates the application sets these members.
     CMwNodLink<CSystemWindow> Window;
@@ -124,6 +125,6 @@ private:
     void SetCmdLineUrl(const CFastString& link);
     void UpdateSystemOverlay();
 
-    const std::unique_ptr<SOverlayHost> m_OverlayHost; // the application as dialogs and overlay know it
+    const std::unique_ptr<SOverlayHost> m_OverlayHost; // gives dialogs and overlay access to the application
     std::unique_ptr<SFormerState> m_StateBeforeStart;  // null unless the application runs
 };

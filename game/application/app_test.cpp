@@ -28,8 +28,8 @@ TEST(Application, WritesTheChunksThatOlderProgramsExpect)
         EXPECT_NE(maps.find(ToHex(Hex(chunk))), maps.npos) << chunk;
 }
 
-// Another chunk follows each old chunk. The following chunk can only be read if the old one was read exactly to its
-// end.
+// Old application files have chunks that are no longer written. Each of them stands before another chunk here, which
+// can only be read if the old one was read exactly to its end.
 TEST(Application, ReadsAllItsOldChunks)
 {
     const std::string text = "01 00 00 00 41 ", none = "FF FF FF FF ", zero = "00 00 00 00 ", one = "01 00 00 00 ";
@@ -70,7 +70,7 @@ TEST(Application, ReadsAllItsOldChunks)
         { "0C 30 0D 03 " + one + none + one + none, true },
         { "0D 30 0D 03 " + none, true },
         { "11 30 0D 03 " + none, true },
-        { "0A 50 00 03 03 00 00 00 07 00 00 00 ", true }, // the vehicles' collection, by its number
+        { "0A 50 00 03 03 00 00 00 07 00 00 00 ", true }, // stores VehicleCollection as a number
     };
     const std::string last = "0E 30 0D 03 01 00 00 00 ", end = "01 DE CA FA";
     for (const auto& [chunk, isOfMaps] : cases) {
@@ -100,7 +100,8 @@ TEST(Application, LoadsOfficialCampaignsFromTheirFiles)
         ASSERT_EQ(app->BaseOfficialCampaigns.size(), 2u);
         for (const auto& campaign : app->BaseOfficialCampaigns) EXPECT_TRUE(campaign && campaign->IsInternal);
 
-        // A campaign whose file is gone leaves its place empty, and is not saved again.
+        // If the file of a campaign is gone, BaseOfficialCampaigns has null in its place. The next save leaves the
+        // campaign out.
         app = nullptr;
         ASSERT_TRUE(data.GetFidByPath(other)->DeleteOnDisk(true));
         app = LoadFile<CGameCtnApp>(file);

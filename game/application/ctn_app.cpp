@@ -58,15 +58,15 @@
 #include "system/engine.h"
 #include "system/packs/pack_manager.h"
 
-// Reads a list of files that are no longer used, or writes an empty one.
+// Steps over a list of files that only older programs use, or writes an empty one.
 static void SkipOldFiles(CClassicArchive& archive)
 {
     std::vector<FidNodRef<CMwNod>> files;
     DoList(archive, files);
 }
 
-// Returns the folder from which the stored paths of campaigns count: the one above the first campaign's folder, or a
-// higher one that contains all campaigns, but none above `highest`.
+// Returns the folder in which the stored paths of all campaigns begin. This is the folder above that of the first
+// campaign, or the nearest one above it that contains all campaigns, but never one above `highest`.
 static CMwNodRef<CSystemFids> FindCommonFolder(std::span<CSystemFid* const> files, CSystemFids& highest)
 {
     const auto hasAll = [&](const CSystemFids& folder) {
@@ -271,7 +271,8 @@ CMwRoutine CGameCtnApp::InitAfterProfiles() { return ScanContent(this); }
 void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
 {
     Sounds->UpdateMenuMusic();
-    // While a map is shown without menus, Advertising does nothing here, because its reports would disturb a race.
+    // UpdatePacks may send reports about the advertisements. It is not called while a map is shown without menus,
+    // because the reports would disturb a race.
     const bool isRacing = m_Map && ActiveMenus.empty();
     if (Advertising && !isRacing) Advertising->UpdatePacks();
     MobilFactory->ReapplySkinsToSkinnedMobils();
@@ -304,7 +305,7 @@ void CGameFlow::WarnOfFullDisk(bool isFull)
                                                      u"not be saved \nif you continue playing!")));
 }
 
-// Shows the message after the game that is being played, because the player needs the keys during it.
+// Waits until the current game has ended before it shows the message, because the player needs the keys while playing.
 static CMwRoutine TellAfterRace(CGameCtnApp& app, CFastStringInt message)
 {
     while (app.CurrentPlayground) co_await NextFrame();
@@ -408,7 +409,8 @@ void CGameCtnApp::RemoveReplayRecordInfo(u32 index)
 
 CFastStringInt CGameCtnApp::GetMoney() const
 {
-    // The money is that of the signed-in account, even if it is another player's turn.
+    // If a player has signed in, this is the money of that player's account, even while somebody else has a turn at
+    // this machine.
     const auto* const account = GetSignedInOrCurrentAccount();
     return WidenLatin1(Grouped(account ? account->OnlineQuenzars : 0));
 }

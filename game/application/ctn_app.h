@@ -125,8 +125,8 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutineOf<CMwNodRef<CGameCtnChapter>> DialogChooseCollection();
     virtual CMwRoutineOf<CFastStringInt> OnAction_ChooseAvatar(); // returns the avatar's name; empty: cancelled
     struct SProfileQuestion {
-        // The name for a new profile. If there is one, the player is not asked to choose a profile, but adds a new one.
-        // With `CreatesInDialog`, the dialog for the new profile proposes this name.
+        // The nickname for a new profile. If it is not empty, the player is not asked to choose a profile, but adds a
+        // new one. With `CreatesInDialog`, the dialog for the new profile proposes this name.
         CFastStringInt NickName = {};
         bool CanCancel = true, CanTakeOtherAccount = false, CanDelete = false, CanAdd = false, CreatesInDialog = false;
     };
@@ -142,8 +142,8 @@ class CGameCtnApp : public CGameApp {
         CFastString Login = {}, Password = {}, ValidationCode = {};
         ~SLogin() { WipeText(Password), WipeText(ValidationCode); } // wipes the secrets, however the sign-in ends
     };
-    // If `known` already says Connect, there is no dialog, unless the login or password in `known` has a form that no
-    // account can have.
+    // If `known` has the answer Connect, returns `known` at once. But if the login or password in `known` has a form
+    // that no account can have, the dialog is shown nevertheless.
     virtual CMwRoutineOf<SLogin> DialogConnect(SLogin known, bool isLoginFixed, bool canCancel);
     struct SNewPasswordRequest {
         CFastString Login = {}, EMail = {};
@@ -158,7 +158,7 @@ class CGameCtnApp : public CGameApp {
     struct SRaceSummary {
         EMedal FormerMedal, Medal;
         u32 FormerRecord, Record;           // ms or points
-        u32 FormerSkillPoints, SkillPoints; // the player's skill points in all campaigns; 0xFFFFFFFF: unknown
+        u32 FormerSkillPoints, SkillPoints; // in all campaigns, before and after the run; 0xFFFFFFFF: unknown
         bool IsNetworkGame, ShowsSkillPoints, ShowsCustomServerRankings;
     };
     virtual CMwRoutine DialogEndRaceSummary(SRaceSummary run);
@@ -235,7 +235,8 @@ class CGameCtnApp : public CGameApp {
     // The campaign whose page the player opened, or whose map a link has started.
     CMwNodRef<CGameCtnCampaign> CurrentCampaign;
     CMwNodRef<CMwNod> OfficialRecorder; // only tools use this member
-    // The terms of official runs: when the next one can start, the money for medals, and the custom server.
+    // For official runs, whose results count online: when the next one can start, and the money for medals. For custom
+    // runs: the name of the server that takes the place of the master server.
     const std::unique_ptr<CGameOfficialRecorder> OfficialRunTerms;
     CMwNodRef<CGameOfficialRecord> CurrentOfficialRecord;
     CFastBuffer<CMwNodRef<CGamePlayerProfile>> PlayerProfiles;
@@ -246,7 +247,9 @@ class CGameCtnApp : public CGameApp {
     // False while a downloaded document is adding to PendingDrovaCodeActions. Meanwhile, the menus do not start these
     // actions.
     bool DrovaCodeIdle = true;
-    std::optional<SGamePendingAction> RunningAction; // what the menus have started; empty again when they come back
+    // The pending action that the menus have started, such as to play a map. Empty again when the player is back in the
+    // menus.
+    std::optional<SGamePendingAction> RunningAction;
     CMwNodRef<CGameCtnReplayRecordInfo> PendingReplayInfo; // the replay that the player wants to race against
     // Set while the network runs, even if the player plays alone. `IsGameRunning` tells whether there is a networked
     // game.
@@ -258,7 +261,7 @@ class CGameCtnApp : public CGameApp {
     CGameTask UpdateBuddiesTask, BuddySwitchTask, RemoveSkinTask;
     const std::unique_ptr<CGameOnlineScores> Scores; // game/application/online_scores.h
 
-    std::shared_ptr<CGameFlow> Flow; // see game/application/flow.h; CGameDrovaSphere has its own
+    std::shared_ptr<CGameFlow> Flow; // see game/application/flow.h; CGameDrovaSphere uses a derived class
     const std::unique_ptr<SGameCtnChallengeUndoStack> UndoStack; // see game/application/maps/undo_stack.h
     SMapChoice LocalGame;                                        // what is played or edited without a server
     CFastStringInt SoloModeScriptName; // the title's mode for one player; a campaign can name another one

@@ -14,7 +14,7 @@ class CGameDrovaTitleCore;
 //   start_up.cpp      starts and ends the application; finds the titles once there is a profile
 //   known_titles.h    which titles there are, and whether they can be played
 //   load.h            loads and unloads a title, with everything that changes with it
-//   install.h         gets a title's files, and its pack if the player's station names another one
+//   install.h         gets a title's files, beginning with the pack that the player has chosen for the title
 //   stations.h        the player's places for titles
 //   menu_look.h       makes the menus look and sound like the title
 //   compute_shadows.h computes the light of maps, for those who publish them
@@ -55,8 +55,9 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     FidNodRef<CPlugFileImg> TitleMainDefaultBgFid;
     CMwNodRef<CControlStyleSheet> TitleMainDefaultStyleSheet;
 
-    // Decisions that the core of the loaded title makes, or the base class if there is no core. But the type of new
-    // maps does not come from the core, and without a core, GetTitleScriptFolder returns "None\".
+    // These functions ask the core of the loaded title, or the base class if there is no core. There are two
+    // exceptions: the type of new maps does not come from the core, and without a core, GetTitleScriptFolder returns
+    // "None\".
     CMwNodRef<CGameEditorModule> CreateEditorModule(u32 kind) override;
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override;
     CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const override;
@@ -78,7 +79,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     bool MountPack(CSystemFid& file);
     bool FilterInputEvent(const SInputValue& event, CGameMenu& menu) override;
 
-    // The platform as the menus know it: menus_platform.cpp and stations.cpp in game/flow/titles/
+    // What the menus can ask of the platform: menus_platform.cpp and stations.cpp in game/flow/titles/
     FTitle FindTitle(CMwId id) override;
     FTitle GetLoadedTitle() override { return LoadedDrovaTitle; }
     CMwRoutineOf<bool> LoadTitle(FTitle title) override;

@@ -14,8 +14,8 @@ bool DeleteFileAndRemoveFid(CSystemFid& file); // like DeleteFileAndForget; also
 
 // Returns whether the file is read-only, in an archive, or outside of the folders where the user may change files.
 bool IsWriteProtected(const CSystemFid& file);
-// Returns whether something new may take the place of a file. The player is asked, or told why not; if there is no file
-// yet, there is no question. `isOpenedFile` says that the file is the one that was opened: to save it again, the player
+// Returns whether `file` may be written. If it exists already, the player is asked whether to overwrite it, or is told
+// that it is read-only. `isOpenedFile` says that the player has opened this very file: to save it again, the player
 // only has to press Enter.
 CMwRoutineOf<bool> ConfirmOverwrite(CMwNodRef<CGameDialogs> dialogs, CMwNodRef<CSystemFid> file,
                                     CFastStringInt shownName, bool isOpenedFile = false);

@@ -30,9 +30,9 @@ public:
     CFastStringInt ReplaysForVideos; // replays to make videos of, separated by ";"
     struct SBench {
         bool IsWanted = false;
-        CFastStringInt Replay, ReplayList; // the replay to measure, or a text file that names one replay in each line
+        CFastStringInt Replay, ReplayList; // the replay whose frame rate is measured, or a text file that lists several
         CFastStringInt ReportName;         // the name of the report's file; if empty, each report gets a new name
-        CFastString LastAverageFps;        // the result of the last replay, to be written into the file `ReplayList`
+        CFastString LastAverageFps; // the frame rate of the last replay, to be written into the file `ReplayList`
     } Bench;
 
     // What comes after a choice in the menus. NotHandled: RunMenuResult has to carry out the choice.
@@ -43,7 +43,7 @@ public:
     // The player's choices in the menus.
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> Playlist;
     bool IsPlaylistOrdered = true;
-    CMwNodRef<CGameCtnChapter> NewMapChapter; // the environment of a map that does not exist yet
+    CMwNodRef<CGameCtnChapter> NewMapChapter; // the environment in which the player wants to build a new map
     struct SLocalPlayer {
         CMwNodRef<CGamePlayerInfo> User;
         CMwNodRef<CGamePlayerProfile> Profile; // the profile that gets the player's results
@@ -52,7 +52,7 @@ public:
         static constexpr u32 kPartyMode = 2, kAloneMode = 4;
         u32 Mode = kAloneMode;
         CFastStringInt ModeScriptName; // empty: `Mode` decides
-        // One list for each seat, with the profile of the player who sits there, or null if the seat is free.
+        // Each seat has a list with one entry: the profile of the player who sits there, or null if the seat is free.
         std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> ProfilesBySeat;
         std::vector<SPlayerDevice> Devices; // the input device of each player
         SPlayScreens ScreenLayout = {};
@@ -77,8 +77,8 @@ public:
 
     // Going online: game/flow/online.cpp, game/flow/account/. ConnectToInternet returns false if there is no master
     // server, or if the player gives up. RegisterAccount returns whether it has created an account. IdentifyOnInternet
-    // returns false if ConnectToInternet has not reached the master server. Only the master server's object tells
-    // whether the player is online now.
+    // returns false if ConnectToInternet has not reached the master server. These results do not tell whether the
+    // player is online now: see CGameMasterServer::IsConnected.
     virtual CMwRoutineOf<bool> ConnectToInternet(std::function<bool()> isCancelled);
     virtual CMwRoutineOf<bool> RegisterAccount();
     virtual CMwRoutineOf<bool> IdentifyOnInternet();
@@ -119,7 +119,8 @@ public:
     // The title's mode for servers, and the mode that the user has chosen for the next test drive of an edited map.
     CFastStringInt NetworkModeScriptName, EditorModeScriptName;
 
-    // Called before the player drives a ghost for the cut scenes. If it returns false, the player does not drive.
+    // Called before the player drives a run that the cut scenes will show as a ghost. If it returns false, the player
+    // does not drive.
     virtual CMwRoutineOf<bool> PrepareToRecordCutSceneGhost() { co_return true; }
 
     // What a player can do with a replay. The dialogs are in game/menu_pages/local/replay_dialogs.cpp. Videos need a

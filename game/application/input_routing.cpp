@@ -183,7 +183,7 @@ CSceneMobil* CGameInputRouting::GetPointedControl() const
     return m_IsPicking && picker ? picker->GetHoveredMobil() : nullptr;
 }
 
-// Code can use the menus' keys while no menu is shown.
+// Using the menus' keys while no menu is shown.
 
 // Puts the keys of the menus in force as long as it exists. When the last SMenuKeys ends and no menu is shown, the
 // former keys are in force again.

@@ -12,9 +12,9 @@ class CGameApp;
 class SInputActionMap;
 enum class EInputsMode : u32;
 
-// Ends the input's frame, once in each frame of the engine. While the keys of the menus are in force, also passes the
-// events on to overlay, loading screen, code that waits for a key, and the top menu. All other code asks the port for
-// the frame's events.
+// Collects the events of all input devices, once in each frame of the engine. While the keys of the menus are in force,
+// also passes the events on to overlay, loading screen, code that waits for a key, and the top menu. All other code
+// gets the same events from CInputPort::GetFrameEvents.
 class CGameInputRouting {
 public:
     explicit CGameInputRouting(CGameApp& app) : m_App(app) {}

@@ -139,8 +139,8 @@ TEST_F(InputRouting, WaitsForAKey)
     }
     EXPECT_FALSE(Port->CurrentActionMap);
 
-    // After the last wait, the keys from before the first wait are in force again, except for those of a menu that has
-    // gone.
+    // Two waits for a key overlap. When both have ended, the keys from before the first one are in force again. If
+    // these were the keys of a menu that has gone meanwhile, no keys are in force.
     SInputActionMap* const driving = Port->CreateActionMap(CInputPort::EActionMapKind::Empty, "Driving");
     for (const bool hasMenu : { false, true }) {
         Port->SetActionMap(driving, EInputsMode::NotTimed);

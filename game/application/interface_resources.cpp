@@ -10,7 +10,7 @@
 #include "scene/scene2d.h"
 #include "scene/sector.h"
 
-// Loads a file into `target`, which stays as it is if the file gives nothing.
+// Loads `file` into `target`. If the file cannot be loaded, `target` stays as it is.
 template <class T> static void LoadTo(CMwNodRef<T>& target, FidNodRef<T>& file)
 {
     if (T* const nod = file.GetOrLoad()) target = nod;
@@ -34,8 +34,8 @@ void CGameCtnApp::LoadInterfaceResources()
         if (folder) folder->Browse(true);
 }
 
-// Drops the basic dialogs and overlays that were loaded because the application's file refers to them. Notes their
-// files in `Resources`, from where LoadInterfaceResources loads them.
+// In older files, the application itself refers to its basic dialogs and overlays, so that they are loaded with it.
+// Releases them, and notes their files in `Resources`, from where LoadInterfaceResources loads them again.
 void CGameCtnApp::OnArchiveRead()
 {
     CGameApp::OnArchiveRead();

@@ -10,7 +10,7 @@ class CGameApp;
 SGameServerRequest ParseJoinTarget(CFastString text);
 
 // Follows links from texts on the screen, and links from outside, such as from the command line. One clicked link and
-// one from outside can wait.
+// one from outside can wait until the game is able to follow them.
 class CGameLinkHandler {
 public:
     // Addresses open in the web browser, or count as links from outside if they begin with "drovasphere://". The

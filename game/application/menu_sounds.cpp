@@ -138,8 +138,8 @@ void CGameMenuSounds::StopMenuMusic()
     m_Slot = kNoSlot;
 }
 
-// Starts the map's own music when its file has arrived. If other music is playing in its place until then, nothing has
-// to be started, because the sound changes to the new file by itself.
+// Starts the map's own music when its file has arrived. Until then, a placeholder may be playing. In this case nothing
+// has to be started, because the sound changes to the new file by itself.
 static void StartNewMapMusic(CGameMenuSounds& sounds, CGameCtnChallenge* map)
 {
     const CMwNodRef<CPlugMusic> music = map ? map->CustomMusic : nullptr;

@@ -20,8 +20,8 @@ private:
     const CMwNodRef<CPlugAudioBalance> m_Balance;
 };
 
-// Plays the sounds of the menus, and the music of menus, races and editors. Most music comes from a slot, whose musics
-// take turns.
+// Plays the sounds of the menus, and the music of menus, races and editors. Most music belongs to a slot, such as Race.
+// If a slot has several pieces of music, they are played in turn.
 class CGameMenuSounds {
 public:
     // For Race, Editor and Replay, the environment of the current map can have its own music.

@@ -6,8 +6,9 @@
 class CGameCtnApp;
 class CGamePlayerCameraSet;
 
-// Editors and playgrounds, as CGameSwitcher sees them. One runs at a time; the other may stay in the application
-// meanwhile. CGameSwitcher calls UninitEditor before it releases an editor, and Clear before it releases a playground.
+// The base classes of editors and playgrounds, between which CGameSwitcher switches. Only one of the two runs at a
+// time, but the application may keep the other one. CGameSwitcher calls UninitEditor before it releases an editor, and
+// Clear before it releases a playground.
 
 // The base of CGameCtnEditor.
 class CGameEditorModule : public CMwNod {

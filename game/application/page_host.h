@@ -8,7 +8,8 @@
 class CGameCtnApp;
 struct SUrlLinkInfo;
 
-// The application, as Drovalink pages know it. This object lives as long as the application. The session sets `s_Web`.
+// Gives Drovalink pages access to the application. This object lives as long as the application. The session sets
+// `s_Web`.
 class CGamePageHost final : public SGameDrovalinkHost {
 public:
     explicit CGamePageHost(CGameCtnApp& app) : m_App(app) { s_Current = this; }

@@ -23,7 +23,8 @@ struct SGamePendingAction {
     EKind Kind;
     CMwId Title = {};                // unassigned: the title of the map or replay
     s32 ReopensDrovalinkBrowser = 0; // 1: a downloaded document asked for the action
-    // What the action needs, such as a login or an address. For maps, the servers that keep the records.
+    // What the action needs, such as a login or an address. For a map to play: the servers that take the place of the
+    // master server in custom runs.
     std::array<CFastString, 6> Texts = {};
     std::array<CFastStringInt, 2> Wides = {}; // for example a file's full name
     std::array<s32, 3> Numbers = {};

@@ -66,7 +66,7 @@ static void Queue(CGameCtnApp& app, SGamePendingAction action)
     if (!app.Menus || (!app.Menus->ResumeMenus() && !app.Game.Profile)) return;
     auto& actions = app.PendingDrovaCodeActions;
     if (action.Kind == Join)
-        std::erase_if(actions, [](const auto& each) { return each.Kind == Join; }); // only the last request counts
+        std::erase_if(actions, [](const auto& each) { return each.Kind == Join; }); // only the last server counts
     actions.push_back(std::move(action));
 }
 

@@ -84,7 +84,7 @@ TEST(RemoteControl, SaysWhereItListens)
                                "Port %u is taken: listening for xml-rpc commands on port %u.\n",
                                port, port, second->RemoteControl->GetListener()->Port));
 
-    // Anybody may connect, and the passwords are still the default ones.
+    // StartRemoteControl warns if anybody may connect while the passwords are still the default ones.
     log.Text.clear();
     second->RemoteControl->StartRemoteControl({}, 0, loopback);
     EXPECT_NE(log.Text.find("Anybody can remotely control the server."), CFastString::npos);

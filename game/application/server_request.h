@@ -37,7 +37,7 @@ struct SGameServerScriptSettings {
 // What the application needs of the networked game.
 class SNetworkGameServices {
 public:
-    virtual bool HasMapsInPlaylist() const = 0; // the playlist for servers
+    virtual bool HasMapsInPlaylist() const = 0; // the playlist of a server that this machine starts
     virtual bool HasMapsForSettings(CFastString* whyNot) const = 0;
     // Asks the server that the player is on for the settings of its mode's script.
     virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0;

@@ -42,7 +42,7 @@ void SaveAudioVolumesToConfig(CGameApp& app)
         keep(&CSystemConfig::AudioSoundVolume, app.AudioPort->SoundVolume);
         keep(&CSystemConfig::AudioMusicVolume, app.AudioPort->MusicVolume);
     }
-    config.Flush(); // also writes all other changes
+    config.Flush(); // writes all unsaved settings, not only the volumes
 }
 
 static bool IsAllowedByPlayer(const CGameApp& app, bool CGamePlayerProfileChunk_GameSettings::*choice)

@@ -2,6 +2,6 @@
 
 class CGameCtnApp;
 
-// Returns true if something that is only shown should end: the player has pressed Escape, Return or the left mouse
-// button in this frame, or the program runs with "/silent".
+// Returns true if what is being shown, such as a slide, should be skipped: the player has pressed Escape, Return or the
+// left mouse button in this frame, or the program runs with "/silent".
 bool IsSkipRequested(const CGameCtnApp& app);

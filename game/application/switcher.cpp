@@ -35,8 +35,8 @@ static void SetSceneFxShown(const CGameCtnApp& app, bool isShown)
     if (scene && !app.Game.IsDedicatedServer) scene->SetFxEnabled(isShown);
 }
 
-// Returns where players start: at `location`, or near the map if the position of `location` is invalid, or so far away
-// that players could not see the map.
+// Returns `location`, where players start. If its position is invalid, or so far away that players could not see the
+// map, replaces the position by one near the map.
 static GmIso4 MakeStart(GmIso4 location)
 {
     constexpr float kFarthest = 100000;

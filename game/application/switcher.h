@@ -21,8 +21,8 @@ class CGameSwitcher : public CMwNod {
     void Pause();
     void Resume();
     void LeaveModules();
-    // With `keep`, creates an editor and a playground, and keeps both when the user switches between them. SwitchModule
-    // can then also start the editor anew while it runs.
+    // With `keep`, creates an editor and a playground, and keeps both when the user switches between them.
+    // SwitchModule(EMode::Editor) then also works while the editor runs: it starts the editor again.
     void KeepModules(bool keep);
 
     static constexpr u32 kDefaultEditor = 0x10000000;

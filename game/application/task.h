@@ -11,7 +11,7 @@ public:
     CGameTask(const CGameTask&) = delete;
     ~CGameTask() { Abort(); }
 
-    void Start(CMwRoutine routine, u32 moment = kMomentUpdate) // aborts the former routine
+    void Start(CMwRoutine routine, u32 moment = kMomentUpdate) // aborts a routine that still runs
     {
         Abort();
         m_Cmd = new CMwCmdFiber(std::move(routine));

@@ -9,8 +9,9 @@ class CGameEditorModule;
 class CGamePlaygroundModule;
 class SGameTitleModule;
 
-// One kind of game, as code, which packs cannot contain: what is edited and played in its titles, and what the
-// application does differently there. This program contains no core. Titles that need one cannot be played with it.
+// One kind of game: what is edited and played in its titles, and what the application does differently there. The class
+// of a core must be a part of the program, because packs cannot contain code. This program contains no core. Titles
+// that need one cannot be played with it.
 class CGameDrovaTitleCore : public CGameNod {
     MW_CLASS(CGameDrovaTitleCore, CGameNod)
 
@@ -22,8 +23,9 @@ class CGameDrovaTitleCore : public CGameNod {
     virtual void Attach(CGameDrovaSphere& app) { DrovaSphere = &app; }
     virtual void Detach(CGameDrovaSphere&) { DrovaSphere = {}; }
 
-    // The name of the input bindings for the players of this kind of game. A core with bindings of its own registers
-    // them in Attach, with those of the application as parents: game/application/profiles/input_bindings.h
+    // The name of the set of input bindings for the players of this kind of game. A core with a set of its own
+    // registers it in Attach. If the set names "PlaygroundCommon" as its parent, it also has the actions of the
+    // application: game/application/profiles/input_bindings.h
     virtual const char* GetPlayBindingSet() const { return "PlaygroundCommon"; }
 
     // The application calls the functions below in its own functions, most of which have the same names:
@@ -52,5 +54,5 @@ class CGameDrovaTitleCore : public CGameNod {
     CMwNodLink<CGameDrovaSphere> DrovaSphere; // null unless the core is attached
     FidNodRef<CMwNod> CollectionCommonFid;    // a collection that all titles with this core share
     CFastStringInt ModeScriptFolderName;      // below "Scripts\Modes\"
-    bool WithLocalMultiplayer = false;        // false: the menus offer games in the LAN instead of local ones
+    bool WithLocalMultiplayer = false;        // false: the menus offer games in the LAN instead of games at one machine
 };

@@ -59,5 +59,5 @@ private:
     void RemoveEffectByHand(u32 index) { RemoveEffectAt(index); }
 
     CFastBuffer<CMwNodRef<CGameControlCameraEffect>> Effects;
-    mutable bool m_IsVisited = false; // true during a call, because tools may put a group into itself
+    mutable bool m_IsVisited = false; // true during a call: ends the recursion if a tool has put the group into itself
 };

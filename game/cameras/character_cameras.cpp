@@ -28,7 +28,8 @@ static float GetZoomFactor(const SCharVisInstance& character)
     return curve->Evaluate(float(character.State.UnusedRatio) / 65535 * times[times.size() - 1]);
 }
 
-// Returns the distance of the near plane. The corners of the plane stay within the character, which no wall enters.
+// Returns the distance of the near plane. It is so short that the corners of the plane stay within the character. No
+// wall enters the character, so the plane never cuts a wall open.
 static float GetNearZ(float radius, float fov, float aspect)
 {
     const float y = std::tan(fov * (kPi / 360)), x = y * aspect;

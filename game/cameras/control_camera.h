@@ -43,7 +43,7 @@ class CGameControlCamera : public CSceneController {
     virtual void SetWaterTop(float /*height*/) {} // the height of the water, for a camera that takes over under water
 
     CMwId Id;
-    bool SkipsNextUpdate = false; // set by CGamePlayerCameraSet::UpdateAndGetView, for the camera master
+    bool SkipsNextUpdate = false; // true if CGamePlayerCameraSet::UpdateAndGetView has updated the camera already
     bool IsFirstPerson = false, IsFirstPersonView = false;
     bool UseAlternateCam = false;
     float PlaneDist = 4, MinDist = 0.1f, MaxDist = 3.5f;

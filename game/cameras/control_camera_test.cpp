@@ -45,7 +45,7 @@ TEST(ControlCamera, ReadsItsOldChunks)
         for (const auto& part : parts) words.insert(words.end(), part.begin(), part.end());
         return words;
     };
-    const std::vector<SWord> id = { 3, 0xFFFFFFFF }; // an empty id: the version of ids, then no id
+    const std::vector<SWord> id = { 3, 0xFFFFFFFF }; // an empty id in a file: the version of ids, then "no id"
     const struct {
         u32 Chunk;
         std::vector<SWord> Words;

@@ -116,8 +116,8 @@ void CGameControlCameraEditorOrbital::SetFromOrbitKey(const SCameraOrbitalKey& k
     UpdateLocation();
 }
 
-// Folds `CurrentHAngle`, because three quarters of a turn to one side are one quarter to the other. A turn that is
-// under way goes on from the new angle.
+// Brings `CurrentHAngle` below three quarters of a turn, because three quarters to one side are one quarter to the
+// other. `DestinationHAngle` changes by the same angle, so that a turn of the camera goes on as before.
 void CGameControlCameraEditorOrbital::FoldHAngle()
 {
     if (!std::isfinite(CurrentHAngle)) CurrentHAngle = DestinationHAngle = 0;

@@ -23,8 +23,8 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     CGameControlCameraEditorOrbital() { Fov = 60; }
     void Update(u32 timeMs, float period) override;
     bool OnInputEvent(const SInputValue& event) override;
-    // Starts scrolling when the pointer comes to the border of the view. In free look, the map editor calls
-    // `OnInputEvent` instead.
+    // Starts scrolling when the pointer comes to the border of the view. In the map editor's free look, the mouse moves
+    // the camera instead: the editor then calls `OnInputEvent`.
     virtual void OnPointerMove(const SInputValue& event);
 
     void SetLimits(const SLimits& limits); // the first call also places the camera

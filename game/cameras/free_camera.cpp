@@ -130,7 +130,7 @@ void CGameControlCameraFree::SetTargetEnabled(bool enable, const GmVec3& target)
     }
     TargetIsEnabled = enable;
     TargetPos = target;
-    m_Drag.reset(); // restarts a drag, which moves `TargetPos` if the target is enabled, otherwise the camera
+    m_Drag.reset(); // a drag has to begin anew, because it moves `TargetPos` with a target, and the camera without one
 }
 
 bool CGameControlCameraFree::OnInputEvent(const SInputValue& event)

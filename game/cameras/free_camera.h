@@ -44,7 +44,7 @@ class CGameControlCameraFree : public CGameControlCamera {
 
     SActions Actions;
     std::optional<GmFrustum> DragFrustum; // the frustum of the view; without it nothing can be dragged
-    // the place of what is in the middle of the view, or a point 100 m ahead; the user can orbit it
+    // the point that the user can orbit: where the middle of the view meets something, or else 100 m ahead
     GmVec3 PivotCandidate;
     bool IgnoreInputs = false;        // the user cannot move the camera, which only follows a mobil
     bool LookAtFollowedMobil = false; // with `IgnoreInputs`, the camera turns to the followed mobil

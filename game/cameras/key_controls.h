@@ -44,7 +44,7 @@ protected:
     SPlayer FindPlayer(s32 index) const;
     GmIso4 GetAnchorFrame() const { return m_Key->GetAnchorFrame(FindPlayer(m_Key->Anchor).Get()); }
     virtual GmIso4 GetView() const = 0; // the view that `m_Key` gives
-    // sets the angles of `m_Key` so that it gives `view` once it has no target
+    // Called when the key loses its target. Sets the angles of `m_Key`, so that the camera still shows `view`.
     virtual void SetAnglesFromView(const GmIso4& view) = 0;
     virtual void OnAnglesChanged() {}
 

@@ -205,8 +205,8 @@ void CGameControlCameraOrbital3d::AvoidObstacles()
     const GmVec3 centre = TargetLocation.Transl + RelativeTargetLocation.Transl;
     GmVec3& eye = m_Desc.Location.Transl;
     const SHmsCollFilter filter = { .Owner = FindCollItem(FindTarget()) };
-    // A ball passes through walls that it touches from the start, so a second, small ball looks for walls near the
-    // target.
+    // Moves a ball from the target towards the camera, until it hits a wall. The ball passes through walls that it
+    // touches from the start, so a second, smaller ball looks for walls near the target.
     constexpr float kSmallRadius = 0.2f;
     const GmVec3 way = GetFreeWay(filter, OcclusionTargetRadius, centre, eye - centre);
     eye = centre + GetFreeWay(filter, std::min(OcclusionTargetRadius, kSmallRadius), centre, way);

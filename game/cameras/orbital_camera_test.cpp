@@ -144,7 +144,7 @@ TEST(OrbitalCamera, IsNotBlockedByItsTargetCharacter)
     bodies.Simulate(25, 25, {});
     ASSERT_EQ(bodies.GetBodies().size(), 1u);
     SBody& body = *bodies.GetBodies()[0];
-    // a ball takes the place of the body's cylinder, which could not stop the camera's ball
+    // gives the character a ball as its collision shape, because the ball that the camera moves cannot hit a cylinder
     zone.RemoveItem(body.CollItem);
     body.CollItem = zone.AddItem(Ball(1), 1, nullptr, EHmsCollCategory::Static, 4, { {}, { 0, 1, 0 } });
     zone.UpdateAll();

@@ -127,7 +127,7 @@ TEST(CameraEffects, ShakeIsComputedFromTheTime)
     } cases[] = {
         { 0, { 0.0076f, 0.0088f, 0.0112f }, 0.01f, 0.01f, 0.0044f },
         { 1000, { -0.00666f, -0.00351f, 0.00080f }, 0.00185f, -0.00456f, -0.00386f },
-        // Ten days and 10 ms: all waves began anew 10 ms ago, so the values are nearly those of time 0.
+        // After ten days, all waves of the shake begin anew. 10 ms later, the values are nearly those of time 0.
         { 864000010, { 0.00716f, 0.00836f, 0.01074f }, 0.00956f, 0.00953f, 0.00417f },
     };
     for (const auto& [time, offset, yaw, pitch, roll] : cases) {
@@ -141,7 +141,7 @@ TEST(CameraEffects, ShakeIsComputedFromTheTime)
         EXPECT_NEARLY(Member<float>(*shake, "Yaw"), yaw);
         EXPECT_NEARLY(Member<float>(*shake, "Pitch"), pitch);
         EXPECT_NEARLY(Member<float>(*shake, "Roll"), roll);
-        // For turns as small as these, the matrix holds the angles themselves: the yaw to the side, the pitch down.
+        // The sine of such a small angle is nearly the angle, so the matrix contains the yaw and the negative pitch.
         EXPECT_NEAR(state.Desc.Location.RotL3C1, yaw, 1e-4f);
         EXPECT_NEAR(state.Desc.Location.RotL3C2, -pitch, 1e-4f);
         shake->Uninstall();

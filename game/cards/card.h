@@ -15,7 +15,7 @@ struct SGameCardChild {
     EVisibility Visibility = Shown;
     FAction Action = nullptr;
     u32 ControlClass = 0; // 0: the beginning of the name tells the class
-    // if given, tells whether the control is shown, each time that the card looks at its object
+    // if given, tells whether the control is shown; called by UpdateFromDisplayedNod
     FRule IsShown = nullptr;
     FRule IsReadOnly = nullptr; // asked like `IsShown`
 
@@ -87,8 +87,8 @@ class CGameControlCard : public CControlFrame {
     CControlBase* GetCommandTarget() override;
 
 protected:
-    // Returns whether the card shows `nod`, or no object if `nod` is null. When the object of the card has gone, the
-    // card first has to notice that: until then, this returns false for null.
+    // Returns whether the card shows `nod`, or no object if `nod` is null. After the card's object was destroyed, this
+    // returns false for null until UpdateFromBoundValue has emptied the card.
     bool IsDisplayed(const CMwNod* nod) const { return nod == GetDisplayedNod() && m_HasDisplayedNod == bool(nod); }
 
     bool IsLockedByPage() const { return m_IsLockedByPage; } // returns whether `SetReadOnly` has locked the card

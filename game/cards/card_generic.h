@@ -29,5 +29,5 @@ private:
     void ArchiveOwnData(CClassicArchive& archive, u8 layout);
 
     const CMwNodRef<CControlListItem> m_OwnData;
-    mutable CFastStringInt m_Texts[7]; // kept, so that texts that stay the same need no memory in each frame
+    mutable CFastStringInt m_Texts[7]; // the shown texts; kept, so that unchanged ones need no new memory in each frame
 };

@@ -9,7 +9,8 @@ class CGameControlDataType : public CMwNod {
     MW_CLASS(CGameControlDataType, CMwNod)
 
     bool IsNamed(std::string_view name) const { return Name == name; }
-    // Copies the template, and binds the copy to the member if there is an owner. Returns null without a template.
+    // Returns a copy of `CardTemplate`, or null without a template. If `owner` is given, the copy is bound to the
+    // owner's member called `member`.
     CMwNodRef<CControlBase> CreateCard(CMwNod* owner = nullptr, std::string_view member = {}) const;
 
     CFastString Name;

@@ -454,7 +454,7 @@ TEST(CardFiles, GenericCardsKeepTheirOwnData)
     EXPECT_EQ(Member<CFastString>(*read, "Str7"), "seven");
 }
 
-// Each layout after the first two has more values than the one before it.
+// Files store generic cards in one of five layouts, 0 to 4. From layout 2 on, each has more values than the one before.
 TEST(CardFiles, ReadOldLayoutsOfGenericCards)
 {
     const std::string text = "01 00 00 00 61 ", wide = "01 00 00 00 62 ", number = "05 00 00 00 ",

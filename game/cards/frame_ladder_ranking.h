@@ -4,7 +4,8 @@
 #include "control/label.h"
 #include "game/cards/grid_card.h"
 
-// The rankings of a ladder in a frame of a menu. The caller names the card of each ranking, and fills the grid.
+// The controls of a menu frame that shows the rankings of a ladder. `Bind` finds them, and empties GridRankings. The
+// caller then fills this grid. `nameCardType` tells which type of card a ranking needs.
 class CGameControlFrameLadderRanking : public CMwNod {
 public:
     using FNameCardType = CMwNodCall<CMwNod*, CFastString*>;

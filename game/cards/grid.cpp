@@ -240,7 +240,8 @@ void CGameControlGrid::UpdateNavigationButtons()
 
 void CGameControlGrid::UpdateLocalData()
 {
-    // A file may name this grid as its own `BaseLocalData`, or another grid that leads back to this one.
+    // Prevents an endless recursion, because a file may name this grid as its own `BaseLocalData`, or another grid that
+    // leads back to this one.
     if (BaseLocalData.Get() == this || m_IsUpdatingLocalData) return;
     const auto held = Hold(this);
     m_IsUpdatingLocalData = true;

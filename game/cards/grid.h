@@ -48,8 +48,8 @@ class CGameControlGrid : public CControlGrid {
     // With `isHidden`, BaseLocalData is hidden, whatever HaveLocalData says.
     void SetLocalDataControlHidden(bool isHidden) { m_IsLocalDataControlHidden = isHidden; }
 
-    // The pool with the lists of the master server, and the parameters that choose a list. A page is shown when it has
-    // come.
+    // With kRemoteItems, the grid shows a list of the master server. The parameters choose this list from the pool. A
+    // page is shown once the server has sent it.
     void SetRemotePool(CGameRemoteBufferPool* pool);
     void ClearRemotePool() { SetRemotePool(nullptr); }
     void SetRemoteParams(const CGameMasterServerRequestParams& params);
@@ -67,8 +67,8 @@ class CGameControlGrid : public CControlGrid {
     CMwNodRef<CControlBase> BaseLocalData;
 
 protected:
-    // Called when items of the list have come, or were there before a page was asked for. Returns true if they belong
-    // to a page that is shown or awaited.
+    // Called when the items from `first` to `last` have come, or are already here when the grid asks for them. Returns
+    // true if these items belong to a page that is shown or awaited.
     virtual bool OnRemoteRangeReady(u32 first, u32 last);
     void RequestPage(u32 page);
     bool IsRangeOnPage(u32 page, u32 first, u32 last) const;

@@ -184,7 +184,7 @@ void CGameControlGridCard::ShowInCell(u32 cell, CGameControlDataType* type, u32 
     if (!type) return HideCardInCell(cell);
     if (!GetCard(cell) || m_CellCardTypes[cell] != heldType) {
         const CMwNodRef<CGameControlCard> card = GetCardOfType(*type, cell);
-        // if there is no new card, the former one stays, unless no object is to be shown
+        // if no card of `type` can be made, the cell stays as it is, or is emptied if it has no object to show
         if (!card) return item == kNoPlace ? HideCardInCell(cell) : void();
         HideCardInCell(cell);
         PlaceCard(cell, *card, *type);

@@ -11,8 +11,8 @@
 class CGameControlGridCard : public CGameControlGrid {
     MW_CLASS(CGameControlGridCard, CGameControlGrid)
 
-    // Removes the objects of the grid, and adds `nods` if they are given. Call UpdateFromDatas after later changes
-    // without `update`.
+    // Removes all objects of the grid, and adds `nods` if they are given. After later changes with `update` = false,
+    // call UpdateFromDatas to show them.
     void Setup(u32 dataMode, CGameControlCardManager* manager);
     template <class List> void Setup(u32 dataMode, CGameControlCardManager* manager, const List& nods);
     void SetDataMode(u32 mode) override; // also removes all objects
@@ -101,8 +101,8 @@ private:
 
     CMwNodCall<> m_SelectCallback, m_FocusGainedCallback, m_FocusLostCallback;
     u32 m_SelectedIndex = kNoPlace;
-    // True once the cards show that the grid selects none. ShowSelection then leaves them alone, because other code may
-    // have selected cards.
+    // True if no item is selected, and the cards show this already. ShowSelection then changes no card, because other
+    // code may have selected some.
     bool m_IsDeselectionDone = true;
 };
 

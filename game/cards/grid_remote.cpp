@@ -13,14 +13,14 @@ void CGameControlGrid::JoinRemoteBuffer()
         m_RemoteUserIndex = m_RemoteBuffer->RegisterUser({ { *this, &CGameControlGrid::OnRemoteRangeUpdating },
                                                            { *this, &CGameControlGrid::OnRemoteRangeReceived },
                                                            { *this, &CGameControlGrid::OnRemotePageCompleted } });
-    UpdateNavigationButtons(); // enables buttons that still wait for a page of the former buffer
+    UpdateNavigationButtons(); // unlocks the buttons if they were locked while a page of the former list was awaited
 }
 
 void CGameControlGrid::LeaveRemoteBuffer()
 {
     if (m_RemoteBuffer) m_RemoteBuffer->UnregisterUser(m_RemoteUserIndex);
     m_RemoteBuffer = nullptr;
-    PendingPage = kUnknown; // the page that was asked for will not come any more
+    PendingPage = kUnknown; // the grid no longer waits for a page of the list that it has left
 }
 
 void CGameControlGrid::SetRemotePool(CGameRemoteBufferPool* pool)
@@ -86,8 +86,8 @@ bool CGameControlGrid::OnRemoteRangeReady(u32 first, u32 last)
     return isShown;
 }
 
-// Called when a request has ended, after the items that it brought were shown. If the awaited page is not on its way by
-// then, its request has failed, or the page has no items.
+// Called when a request has ended, after the items that it brought were shown. If the grid still awaits a page then,
+// and this page is no longer on its way, its request has failed, or the page has no items.
 void CGameControlGrid::OnRemotePageCompleted(s32 error, const CFastStringInt&, bool)
 {
     if (PendingPage == kUnknown || !m_RemoteBuffer) return;

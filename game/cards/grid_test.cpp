@@ -350,8 +350,8 @@ TEST(CardFiles, ReadOldLayoutsOfManagersAndGrids)
     EXPECT_TRUE(grid->HaveLocalData && !grid->HideLocalDataIfNone);
 }
 
-// A button that turns pages is bound to the control with the pages, which may refer to the button in turn. A file may
-// hold either first.
+// A button that turns pages is bound to the control with the pages. This binding must stay, whether the button or the
+// control comes first in the file.
 TEST_F(CardScene, PageButtonsStayBoundInSavedAndCopiedFrames)
 {
     for (const u32 classId : { ClassIdOf<CGameControlGrid>, ClassIdOf<CControlPager>, ClassIdOf<CControlListCard> })
@@ -385,7 +385,7 @@ TEST_F(CardScene, PageButtonsStayBoundInSavedAndCopiedFrames)
         }
 }
 
-// A grid does not load from a damaged file in which it holds the copy of a model, and this copy holds the grid.
+// In a damaged file, a grid may hold a control that holds the grid in turn. Such a file is not loaded.
 TEST(CardGridFiles, GridsThatHoldThemselvesAreNotLoaded)
 {
     const auto grid = CreateControl<CGameControlGrid>(), other = CreateControl<CGameControlGrid>();

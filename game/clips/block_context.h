@@ -37,7 +37,7 @@ struct SMediaBlockContext {
     GmVec3 CameraOffset, CameraAngles;
     CMwNodRef<CGameControlCameraMaster> CameraMaster;
 
-    float CurrentTime = 0; // in seconds: the game time that is shown, without the GameTimeAtStart of the clip
+    float CurrentTime = 0; // which moment of the recorded game is shown, in seconds after the clip's GameTimeAtStart
     float TimeSpeed = 1;   // factor for the speed at which the clip plays, set by blocks
     // Returns true if the clip counts as stopped for good. A clip that slows down to a stop never quite gets there,
     // because the clip's own time slows down as well.

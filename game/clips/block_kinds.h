@@ -20,7 +20,8 @@ struct SMediaBlockKind {
     const char16_t* Name; // to be translated
     GmColor Color;        // the colour of such blocks on the time line
     SMediaBlockPanel Panel;
-    // If any track of the clip has a block of this class, editors add this kind only to a track with such a block.
+    // Blocks of this class belong into one track: while any track has one, editors do not add this kind to tracks
+    // without one.
     u32 OneTrackBlockClassId = kNone;
     bool IsHidden = false; // the editor does not offer this kind for insertion
 };

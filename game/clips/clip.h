@@ -27,7 +27,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     void ShiftAll(float delta);
     void ExtendKeepPlayingTracks(float time);
     void TransformPositions(const SMediaPlacement& place);
-    void RenumberGhosts(std::span<const s32> numbers); // gives the ghosts new numbers in all that refers to them
+    void RenumberGhosts(std::span<const s32> numbers); // replaces the numbers by which the clip refers to its ghosts
     void MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight) override;
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void AddGhosts(std::span<const CMwNodRef<CGameCtnGhost>> ghosts) override;
@@ -39,7 +39,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     // A script that runs before a clip viewer plays the clip, but not if the clip is one of a group.
     CFastString ConfigScript;
     float StereoSepMax = 0.2f;
-    // What the places in a clip file are relative to. Older files do not hold this value.
+    // What the positions in a clip file, such as those of cameras, are relative to. Older files do not hold this value.
     enum class EOrigin : u32 { Unknown, World, Start, Podium, Cell } Origin = EOrigin::Unknown;
 
     // Files do not store the members from here on:

@@ -107,7 +107,7 @@ void CGameCtnMediaClipGroup::TransformTriggers(const SPlacement& place, float sq
         for (GmNat3& cell : trigger.Coords) cell = PlaceCell(cell, place);
         trigger.UpdateBox();
         if (!trigger.HasReferenceCell()) continue;
-        // Moves what the clip shows together with the reference cell of the trigger.
+        // The clip is tied to the reference cell of its trigger: what it shows is moved and turned in the same way.
         const auto from = trigger.GetLocation(squareSize, squareHeight);
         Clips[i]->TransformPositions({ from.Position * -1, from.Angles * -1, false });
         trigger.Coord = PlaceCell(trigger.Coord, place);
@@ -119,7 +119,8 @@ void CGameCtnMediaClipGroup::TransformTriggers(const SPlacement& place, float sq
 
 void CGameCtnMediaClipGroup::MoveWithMap(const GmNat3& cells, float squareSize, float squareHeight)
 {
-    // Moves the clips that have no reference cell. TransformTriggers moves the others, and all triggers.
+    // Moves what is shown by the clips that are not tied to a reference cell. TransformTriggers moves all triggers, and
+    // what the other clips show.
     for (u32 i = 0; i < Triggers.size(); ++i)
         if (!Triggers[i].HasReferenceCell()) Clips[i]->MoveWithMap(cells, squareSize, squareHeight);
     TransformTriggers({ .Cell = cells, .Size = {} }, squareSize, squareHeight);

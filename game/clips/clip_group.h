@@ -33,7 +33,7 @@ class CGameCtnMediaClipGroup : public CGameMapCutScene {
 
     CFastBuffer<CMwNodRef<CGameCtnMediaClip>> Clips;
     std::vector<SGameCtnMediaClipTrigger> Triggers; // one for each clip
-    u32 ExcludedClipIndex = kNone;                  // the clip that plays from the start, beside the others
+    u32 ExcludedClipIndex = kNone;                  // a clip that starts at once, without a trigger, beside the others
 
 private:
     void AppendClip(CGameCtnMediaClip* clip) { AddClip(clip); }

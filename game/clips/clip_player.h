@@ -112,6 +112,6 @@ private:
     bool m_AreBlocksInstalled = false;
     float m_EndTime = 0;
     float m_PlaySpeed = 0;
-    double m_Time = 0; // double, so that a frame still counts after days
+    double m_Time = 0; // a float would be too coarse after some days: adding the time of a frame would not change it
     float m_DeltaTime = 0, m_StepFromOutside = 0;
 };

@@ -204,7 +204,8 @@ void CGameCtnMediaClipViewer::SetTime(float time)
 void CGameCtnMediaClipViewer::TickByEngine()
 {
     const CMwCmdBufferCore& core = *CMwCmdBufferCore::s_Instance;
-    const s32 passedMs = std::max(s32(core.Timer.NowMs - m_LastTickMs), 0); // the viewer may have started in this frame
+    // if the viewer has started during this frame, m_LastTickMs is later than the time of the frame
+    const s32 passedMs = std::max(s32(core.Timer.NowMs - m_LastTickMs), 0);
     m_LastTickMs += u32(passedMs);
     Tick(core.GetSimulationRelativeSpeed() * float(passedMs) * 0.001f);
 }
@@ -255,7 +256,9 @@ void CGameCtnMediaClipViewer::ApplyAndRenderCamera()
 
 void CGameCtnMediaClipViewer::CheckTriggers()
 {
-    constexpr float kJump = 100; // in metres: a player who moves farther between two frames was put elsewhere
+    // A player who moves farther than this between two frames, in metres, has jumped, for example back to the start.
+    // Then the clip of the group stops, and every trigger can start its clip again.
+    constexpr float kJump = 100;
     const CMwNodRef<CGameMobil> player = ClipPlayer->FindLocalPlayerEntry();
     if (!player || !player->SceneMobil) return;
     const GmVec3 position = player->SceneMobil->GetLocation().Transl;

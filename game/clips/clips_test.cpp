@@ -12,7 +12,7 @@
 
 namespace {
 
-// A block that does nothing in ShiftBy.
+// A block that, like some kinds of blocks, can be moved in time only by MoveTo, not by ShiftBy.
 class CTestText : public CGameCtnMediaBlockRange<> {
     void ShiftBy(float) override {}
 };
@@ -125,7 +125,7 @@ TEST(MediaClipGroup, KeepsItsMainClipWhileOthersGo)
 
 namespace {
 
-// A block that notes to where one point of the scene was moved.
+// A block that only holds a point of the scene. The point shows how the contents of its clip were moved and turned.
 class CTestPoint : public CGameCtnMediaBlock {
 public:
     void TransformPositions(const SMediaPlacement& place) override

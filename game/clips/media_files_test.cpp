@@ -49,7 +49,7 @@ std::vector<u8> Words(std::initializer_list<u32> words)
 constexpr u32 kText = 'T' | 'e' << 8 | 'x' << 16 | 't' << 24;
 constexpr u32 F(float value) { return std::bit_cast<u32>(value); }
 
-// A list with one object of this class. The object has no chunks.
+// The words of a list with one object of the class `classId`. The object has no chunks.
 #define ONE(classId) 10, 1, 1, classId, kEnd
 
 } // namespace
@@ -176,7 +176,8 @@ TEST(MediaFiles, TracksLoadRepeatedBlocksOnlyOnce)
     EXPECT_EQ(track->Blocks.size(), 1u);
 }
 
-// A CGameCtnMediaBlockTimeSpeed sets the speed of its clip, so the times and speeds of its keys must be numbers.
+// A CGameCtnMediaBlockTimeSpeed sets the speed of its clip. So its file is refused if the time or the speed of a key is
+// NaN.
 TEST(MediaFiles, SpeedKeysWithInvalidNumbersAreRefused)
 {
     constexpr u32 kSpeed = 0x03085000, kNoNumber = 0x7FC00000;

@@ -47,7 +47,8 @@ CMwNodRef<CGameCtnMediaClip> GetReplayClip(CGameCtnReplayRecord& replay, SMediaC
             const CFastString& login = ghost->Driver.Login;
             return login == local->GetLogin() || (profile && profile->EnsureAccountSettings().IsOwnLogin(login));
         };
-        // Chooses the earliest run of the local player, who has several after having watched for a while.
+        // Chooses the earliest run of the local player. There can be several, because a player who watches the others
+        // for a while starts a new run afterwards.
         const auto getStart = [&](const auto& ghost) {
             return isLocal(ghost) ? ghost->GetSamples().GetStartTime() : CGameGhost::kNone;
         };

@@ -113,8 +113,9 @@ static std::vector<s32> NumberGhosts(const CGameCtnMediaClip& whole, const CGame
     return numbers;
 }
 
-// Removes the blocks that set the time of the game, and those that mark the parts for a video, because the replay
-// decides both itself. Marks the ghosts of the film, because they have not driven in the replay.
+// `film` is a copy of a clip of the map, and becomes a part of the replay's clip. Removes its blocks that set the time
+// of the game or mark parts for a video, because the replay decides both itself. Marks its ghosts, because they have
+// not driven in the replay.
 static void LeaveTheReplayItsOwn(CGameCtnMediaClip& film)
 {
     for (CGameCtnMediaBlockGhost* const ghost : film.CollectGhostBlocks()) ghost->IsFromMapClip = true;
@@ -141,9 +142,9 @@ static void AddFilm(CGameCtnMediaClip& whole, CGameCtnMediaClip& film, u32 runCo
     whole.AppendTracksFrom(*copy);
 }
 
-// Adds the clips of the map. The clip that always plays begins with the replay, the other clips begin at `replay.Hits`.
-// A replay from a stranger may have many thousands of hits, so the last clips are left out if the copies take too much
-// memory.
+// Adds copies of the map's clips to `whole`. The clip that needs no trigger begins with the replay. The other clips
+// begin when the run enters their triggers: `replay.Hits` holds these moments. In a replay from a stranger, there may
+// be many thousands, so the last copies are left out if all together take too much memory.
 static void AddFilms(CGameCtnMediaClip& whole, const SMediaReplay& replay, u32 runCount)
 {
     CFileBudget copies(0, 64 << 20);

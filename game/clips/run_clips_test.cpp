@@ -15,7 +15,7 @@
 
 namespace {
 
-// A block that does nothing in ShiftBy, and only moves by MoveTo.
+// A block that, like some kinds of blocks, can be moved in time only by MoveTo, not by ShiftBy.
 class CTestSubtitle : public CGameCtnMediaBlockRange<> {
     MW_CLASS(CTestSubtitle, CGameCtnMediaBlock)
 
@@ -65,8 +65,8 @@ TEST(RunClips, ShowEachRunOnATrack)
 
 TEST(RunClips, ShowTheClipsThatTheRunTriggered)
 {
-    // One clip shows a text from second 1 to 3. The other one changes the speed from second 1 to 3, and goes on after
-    // that.
+    // One clip shows a text from second 1 to 3. The other one raises the speed during the same time, and keeps the
+    // speed that is reached then.
     const CMwNodRef<CTestSubtitle> text = new CTestSubtitle;
     text->StartTime = 1, text->EndTime = 3;
     const CMwNodRef<CGameCtnMediaBlockTimeSpeed> curve = new CGameCtnMediaBlockTimeSpeed;

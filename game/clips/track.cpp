@@ -119,7 +119,7 @@ void CGameCtnMediaTrack::CropBlocksToRange(float min, float max)
     }
 }
 
-// Calls MoveTo, because some kinds of blocks do nothing in ShiftBy.
+// Moves the blocks in time by MoveTo, because some kinds of blocks do nothing in ShiftBy.
 void CGameCtnMediaTrack::ShiftBlocks(float delta)
 {
     for (const auto& block : Blocks) block->MoveTo(block->GetStart() + delta);

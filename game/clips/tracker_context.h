@@ -25,10 +25,11 @@ public:
     // The user can also edit the script of this clip.
     CMwNodRef<CGameCtnMediaClip> ClipOutsideMap;
 
-    std::vector<u32> BlockKinds; // the classes that may be inserted
+    std::vector<u32> BlockKinds; // the class ids of the blocks that the user may add
     SSelection InitialSelection; // what is selected when the editor opens
     bool IsReadOnly = false, CanImport = true;
-    // The size of the picture that the safe frame marks when the editor opens, in pixels. Both -1: no frame.
+    // The safe frame lies over the view, and shows what a picture of this size would hold. The size is in pixels. If
+    // both values are -1, the editor opens without a safe frame.
     s32 SafeFrame[2] = { -1, -1 };
     CMwNodRef<CGameCtnMediaShootParams> DefaultVideoParams, DefaultPictureParams; // used for clips without own settings
 };

@@ -20,9 +20,9 @@ struct SMediaTriggerHit {
 
 constexpr u32 kNoTriggeredClip = 0xFFFFFFFF;
 
-// Returns which triggers a run enters, and when. Each trigger counts until the run enters another one. Where several
-// triggers overlap, the first one counts. The clip `excluded` is left out, and the clip `elsewhere` takes all cells
-// without a trigger.
+// Returns which triggers a run enters, and when. A run that leaves a trigger and comes back only counts again if it has
+// entered another trigger meanwhile. Where several triggers overlap, the first one counts. The trigger of the clip
+// `excluded` never counts. All cells without a trigger count as the trigger of the clip `elsewhere`.
 std::vector<SMediaTriggerHit> FindTriggerHits(std::span<const SGameCtnMediaClipTrigger> triggers,
                                               std::span<const SMediaPathPoint> path, const SCellGeometry& grid,
                                               const GmNat3& mapSize, u32 excluded = kNoTriggeredClip,

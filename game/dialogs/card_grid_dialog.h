@@ -3,8 +3,8 @@
 #include "game/cards/grid_card.h"
 #include "game/menus/menus_part.h"
 
-// Makes a manager with the card types of the game's resources. `nameType` returns the name of the card type that shows
-// an object.
+// Makes a manager, which creates the cards of a grid. The game's resources hold the types of cards. `nameType` returns
+// the name of the type that shows an object.
 CMwNodRef<CGameControlCardManager> MakeCardManager(CFastString (*nameType)(CMwNod* nod));
 
 // Lets the player pick one of several cards.

@@ -7,8 +7,8 @@ class CGameControlCardCtnChallengeInfo;
 
 // Returns a title such as "Skillpoints on A01:".
 CFastStringInt MakeSkillpointsTitle(const CGameCtnChallengeInfo* map);
-// Sets the title of the card `cardName` inside of `root`. Does nothing if this card shows an object instead of data of
-// its own.
+// Sets the title of the card `cardName` inside of `root`. Does nothing if the card gets its title from an object that
+// it shows.
 void SetCardTitleByName(CControlBase* root, std::string_view cardName, const CFastStringInt& text);
 
 // Chooses the league whose records the cards of maps show. The player can step from the world to each subscribed group.

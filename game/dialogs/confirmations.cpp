@@ -24,7 +24,7 @@ MW_PART_TABLE(CConfirmations, MenusPart<CConfirmations>) = { 0x208, {
 } };
 // clang-format on
 
-// Asking for a larger cache.
+// The question whether the cache may become larger.
 
 CGameCtnMenus::CAnswer CConfirmations::ShowDialogAskIncreaseCacheSize(u64 limit, u64 freeBytes, u64 proposed)
 {
@@ -134,6 +134,8 @@ CGameCtnMenus::CAnswer CConfirmations::ShowDialogConfirmRequest(const SRequest& 
                      { { "ButtonOk", "DialogConfirmOfficial_OnOk", { .IsDisabled = !request.IsAllowed } },
                        { "ButtonCancel", "DialogConfirmOfficial_OnCancel" } });
     const auto answer = Menus.ShowSystemDialog(frame, { .AnswerIfNone = kRefuse });
-    FocusControlOrCardContent(FindControlByName(frame, "ButtonCancel")); // not "Ok": the player may be typing
+    // A player who is typing when the dialog opens may press Enter. "ButtonCancel" has the focus, so that this does not
+    // accept the request.
+    FocusControlOrCardContent(FindControlByName(frame, "ButtonCancel"));
     return answer;
 }

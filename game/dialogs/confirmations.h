@@ -18,7 +18,7 @@ class CConfirmations : public CGameMenusPart {
     };
     CGameCtnMenus::CAnswer DialogGainMedalMoney_Show(const SMedalMoney& money);
 
-    // Answers of system dialogs.
+    // The answers to ShowDialogConfirmOfficialRecord and ShowDialogConfirmRequest.
     enum ESystemAnswer : u32 { kProceed = 27, kRefuse = 30 };
     // Asks the player whether the next run on the current map is to count online.
     CGameCtnMenus::CAnswer ShowDialogConfirmOfficialRecord();

@@ -34,7 +34,8 @@ class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     void GoHome();                                // also forgets the history
     CGameDrovalinkPage* GetPage() const { return CurrentPage.Get(); }
 
-    bool IsNavigationLocked = false; // also makes GetHeader return null
+    // true: the player cannot go back, forward or home, and GetHeader returns null
+    bool IsNavigationLocked = false;
 
 private:
     struct SAddress {
@@ -42,10 +43,11 @@ private:
         bool IsPost = false;
         CFastStringInt PostData = {};
         bool IsPostDataFile = false;
-        // The server of the page whose script has opened the address by itself. Without a value, the player or the
-        // program has chosen the address.
+        // Set if the script of a page has opened the address without a click or key of the player: the host of that
+        // page.
         std::optional<CFastString> OpenerWebHost = {};
-        std::optional<s32> HistoryIndexIfFailed = {}; // the index in the history to return to if a step in it fails
+        // Set when the player goes back or forward: the index in the history to return to if the page cannot be loaded.
+        std::optional<s32> HistoryIndexIfFailed = {};
     };
     void SetEnabled(const bool&) { UpdateEnabled(); }
     void SetActive(const bool& isActive) { SetOpen(isActive); }

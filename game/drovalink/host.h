@@ -25,10 +25,11 @@ public:
         CFastStringInt PostData = {};
         bool IsPostDataFile = false; // `PostData` is the name of a file whose content is sent
         bool HasDialogs = false;     // dialogs tell the player that the request takes time, and why it has failed
-        // The document may only be shown: it cannot start actions, and must not cost anything.
+        // The request may only get a page to show. It ends without a page if the address leads to an action, or if the
+        // player would have to pay for the page.
         bool MayOnlyShowPage = false;
-        // The server of the page whose script has opened the address by itself. Without a value, the player or the
-        // program has chosen the address: see SPageAddress.
+        // The host of the page whose script has named the address. Not set if the player or the program has chosen the
+        // address: see SPageAddress.
         std::optional<CFastString> OpenerWebHost = {};
     };
     // `Resource` is null if the request has failed or was cancelled, or if the address led to an action instead of a

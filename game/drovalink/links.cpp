@@ -54,8 +54,8 @@ static CGameDrovalinkEntry::SPostData FindPostData(const CGameDrovalinkPage& pag
     return { FromUtf8(name) };
 }
 
-// Replaces each value in `url` that is the name of an entry by the text of this entry. If `url` has values, and the
-// result is too long for any server, returns an empty text.
+// Replaces each value in `url` that is the name of an entry by the text of this entry. Returns an empty text if the
+// result is too long for any server. An address without values stays as it is.
 static CFastString PutInEntries(const CGameDrovalinkPage& page, std::string_view url)
 {
     constexpr size_t kLongest = 0x10000;

@@ -17,8 +17,9 @@ bool UnwrapPostUrl(CFastString* url, CFastString* entryName);
 // Whether a page may show the media at `url`. Pages come from strangers, so only addresses with "http://", "https://"
 // and "file://" are allowed.
 bool IsPageMediaUrl(std::string_view url);
-// Whether a page may have a link to an address. `NeedsUserAction` is true for links out of the program and for commands
-// like "#join=": wherever the page is shown, its script can open such a link only if TakeUserAction returns true.
+// Whether a page may have a link to an address. `NeedsUserAction` is true for links out of the program, and for
+// commands like "#join=". The script of a page can only open such a link if TakeUserAction returns true, for example
+// after a click of the player.
 struct SPageLinkRights {
     bool IsAllowed = false, NeedsUserAction = false;
 };

@@ -74,7 +74,8 @@ CGameDrovalinkPage::~CGameDrovalinkPage() { Clear(); }
 
 CFastString CGameDrovalinkPage::GetWebHostName() const
 {
-    // Returns an empty text for pages without a web address, and if another host than that of `Url` has sent the page.
+    // Returns the host whose cookies and stored values the page may use. Returns an empty text if the page has no web
+    // address, or if another host than that of `Url` has sent it.
     return m_Params.IsRedirectedToOtherHost ? CFastString() : ParseHttpUrl(m_Params.Url).Server;
 }
 
@@ -198,7 +199,8 @@ void CGameDrovalinkPage::AttachToFrame(CControlFrame& frame, float scale)
     UpdateLinksInhibition(true);
 }
 
-// Puts the page on the screen or, while it is not read to the end, beside the screen.
+// Puts the page on the screen. While the document is not read to the end, puts the page far beside the screen instead,
+// where nobody sees it.
 void CGameDrovalinkPage::Place()
 {
     constexpr float kFarOff = 1000;
@@ -246,7 +248,8 @@ void CGameDrovalinkPage::Update(bool isVisibleForScript)
     UpdateLinksInhibition(true);
 }
 
-// While the script has set `LinksInhibited`, hides the marks of links on the page and in the texts around it.
+// Links in texts are marked, so that players see them. While the script has set `LinksInhibited`, hides these marks on
+// the page and in the texts around it.
 void CGameDrovalinkPage::UpdateLinksInhibition(bool isAttached)
 {
     SControlLinksOwner* const owner = MainFrame ? MainFrame->GetFrame().GetUrlLinks() : nullptr;
@@ -267,7 +270,8 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
     m_HasUserAction &= !isLeaving && event.Input != GetCommonPlayAction("Menu");
 }
 
-// Works like a click on the first visible element with this key.
+// Works like a click on the first visible element whose attribute "actionkey" is `actionKey`. In a game, the keys F5 to
+// F8 stand for the values 1 to 4.
 bool CGameDrovalinkPage::PressActionKey(s32 actionKey)
 {
     if (IsReadingDocument()) return m_Reading.GetFormer() && m_Reading.GetFormer()->PressActionKey(actionKey);

@@ -42,8 +42,8 @@ class CGameDrovalinkPage : public CMwNod {
     void Update(bool isVisibleForScript); // to be called in each frame
     // Returns true while a part of the document is not read yet.
     bool IsReadingDocument() const { return !m_Reading.IsOver(); }
-    // Returns true if the whole page was read but never updated, so that nothing has filled in what its script and its
-    // lists show.
+    // Returns true if the whole page was read, but Update was not called since. The page then still lacks what its
+    // script and its lists of players fill in.
     bool IsReadyForFirstUpdate() const { return m_IsNew && !IsReadingDocument(); }
     void OnInputEvent(const SInputValue& event);
     bool PressActionKey(s32 actionKey); // false: no visible element has this key

@@ -38,10 +38,11 @@ public:
     CRateLimit Requests{ 50, 1 };        // web requests of scripts, to any site
     CRateLimit Downloads{ 2000, 10 };    // downloads of pictures, sounds and films
     const std::shared_ptr<CFileBudget> Pictures = std::make_shared<CFileBudget>(0, CFileBudget::kDefaultBaseBytes);
-    s64 GetMostControls() const { return IsTimed ? 10'000 : 100'000; } // scores of 128 players take 3,000 controls
+    // For comparison: the scores of 128 players take 3,000 controls.
+    s64 GetMostControls() const { return IsTimed ? 10'000 : 100'000; }
 
-    // Returns true if the pages have time left. Timed pages get half of the time, but little of it at once, so that no
-    // frame gets long. A page that finds no time left waits for a later frame.
+    // Returns true if the pages have time left. Timed pages may work for half of the time that passes, but only for
+    // about 15 ms in one frame, so that no frame gets long. A page that finds no time left waits for a later frame.
     bool HasTime()
     {
         constexpr s64 kAtOnce = 15'000'000; // in nanoseconds
@@ -94,7 +95,7 @@ private:
     }
 
     s64 m_Time = 0;
-    u64 m_LastRefillTime = 0, m_Start = 0; // `m_Start`: when the present work began
+    u64 m_LastRefillTime = 0, m_Start = 0; // `m_Start`: the work since then is not yet subtracted from `m_Time`
     u32 m_Frame = 0, m_Depth = 0;
     EAuthor m_Latest = kTools; // the author whose pages last had time
     // the last frame in which pages of the other author than m_Latest found no time

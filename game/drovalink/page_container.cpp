@@ -11,7 +11,8 @@ SGameDrovalinkPageContainer::SGameDrovalinkPageContainer(SGameDrovalinkPageParam
 
 void SGameDrovalinkPageContainer::Navigate(const SPageAddress& address, bool isForced)
 {
-    // scripts may ask for the same page in each frame
+    // Does not load a page again while it is loading, and afterwards only with `isForced`, because scripts may ask for
+    // the same page in each frame.
     if (address.Url == m_WantedAddress.Url && (!isForced || m_Downloader)) return;
     m_Downloader = nullptr;
     m_WantedAddress = address;
@@ -50,7 +51,7 @@ void SGameDrovalinkPageContainer::ShowDownloadedPage()
     m_Downloader = nullptr;
     auto* const frame = NodAs<CControlFrame>(m_Frame.Get());
     if (!resource || !frame) {
-        m_WantedAddress = m_ShownAddress; // if a page is shown, it stays
+        m_WantedAddress = m_ShownAddress; // loading has failed: if a page is shown, it stays
         return;
     }
     if (m_Page) m_Page->DetachFromFrame();

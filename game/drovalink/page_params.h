@@ -46,13 +46,13 @@ struct SGameDrovalinkPageParams {
     GmVec2 DefaultPos = {};
     bool UseXmlPos = false;
     bool IsOldTableUncentred = false;
-    bool CacheWithoutRefresh = false; // media that are here are not asked for again, even if they are old
+    bool CacheWithoutRefresh = false; // media that were downloaded before are used even if they are old
     // From this time on, in ms on EMwClock::Computer, pages download stored media again when they use them.
     u32 RefreshTime = 0xFFFFFFFF;
     float PosZ = 0, MinZOffset = -0.8f, MaxZOffset = 0.8f;
     CMwNodRef<CGameDrovalinkScriptHandler> ScriptHandler = {};
     bool UsePersistentTraits = false;
-    // A game server in this network has sent the page, which may therefore name addresses there.
+    // A game server in the local network has sent the page, so the page may use addresses in this network.
     bool IsFromPrivateHost = false;
     bool IsFromThisMachine = false; // this player hosts the game: the page may name addresses of this machine
     // A server of somebody else sent the page, so the page cannot include scripts that this player has written.

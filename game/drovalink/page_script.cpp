@@ -190,8 +190,8 @@ CGameDrovalinkControl* CGameDrovalinkPage::FindListener(const CSceneMobil* reach
     return nullptr;
 }
 
-// Tells the script when the pointer or the focus has reached another element. The pointer also reaches or leaves an
-// element that the page moves, but this does not count while the keys have led the player to another element.
+// Tells the script when the pointer or the focus has reached another element. An element can also move below the
+// pointer, or away from it. This does not count if the player has gone on to another element by the keys.
 void CGameDrovalinkPage::AddMouseOverEvents()
 {
     const CScenePickerManager* const picker = CSceneEngine::FindPickerManager();

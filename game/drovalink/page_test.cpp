@@ -488,7 +488,7 @@ TEST_F(Pages, LimitTheTotalSizeOfUnpackedPictures)
     CInstallation files;
     files->OnRegistered();
     const std::vector<u8> header = Hex("00 00 0A 0000 0000 00 0000 0000 0008 0008 20 28");
-    std::string flat(header.begin(), header.end()), quads; // 2048 x 2048 pixels of one colour
+    std::string flat(header.begin(), header.end()), quads; // `flat`: a picture of 2048 x 2048 pixels of one colour
     for (int i = 0; i < 2048 * 2048 / 128; ++i) flat += "\xFF\1\1\1\1";
     constexpr std::string_view kNames = "abcdefghij";
     for (const char name : kNames) quads += std::string("<quad image='http://h.x/") + name + ".tga'/>";

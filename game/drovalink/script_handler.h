@@ -22,9 +22,10 @@ class CGameDrovalinkScriptHandler : public CMwNod {
     virtual void BeforeScriptRun() {}
     virtual void AfterScriptRun() {}
     void EndRun();
-    // Returns true for pages of CGameDrovaspherePlugin, which need not ask the player.
+    // Returns true for pages of CGameDrovaspherePlugin. Their scripts may open links without a click of the player, and
+    // change the list of friends without asking.
     virtual bool IsTrusted() const { return false; }
-    virtual u32 GetNow() const; // in ms: the time that scripts see, which is that of the mode for pages over a game
+    virtual u32 GetNow() const; // the time for scripts, in ms; on pages over a game, it is that of the game mode
 
     // GetPlayerListLayout and QueryPlayers make the lists of players on pages. Outside a game, these lists are empty.
     virtual SDrovalinkPlayerLayout GetPlayerListLayout(const CFastString& /*style*/, const CFastString& /*substyle*/,

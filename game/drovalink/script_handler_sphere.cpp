@@ -79,7 +79,8 @@ void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& urlInOve
 {
     CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();
     if (!overlay) return;
-    // A page of news that sets `SubPageUrl` replaces itself, so there is no former page to come back to.
+    // A page of news is the subpage itself. If its script sets `SubPageUrl`, the new page replaces it for good, so its
+    // address is not kept.
     const bool isInPlace = GetPage() && GetPage()->GetParams().HttpContext == kPageOfNews;
     if (!m_IsTrusted && !isInPlace && !m_FormerSubPage) m_FormerSubPage = overlay->GetTavokLiveSubPageAddress();
     SPageAddress address{ urlInOverlay };

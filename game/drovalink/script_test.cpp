@@ -138,7 +138,7 @@ TEST_F(PageScripts, CanUnloadTheClickedElement)
     Update();
     EXPECT_EQ(Out(), "a2");
     EXPECT_TRUE(Page->GetEntries().empty());
-    // The user clicks on the controls of unloaded elements.
+    // A click on the control of an unloaded element does nothing.
     for (CControlBase* control : { label.Get(), entry.Get() }) control->OnAction();
     Update();
     EXPECT_EQ(Out(), "a2");
@@ -161,7 +161,8 @@ TEST_F(PageScripts, CanFindMoveHideAndUnloadElements)
           "---2" },
         { "A.Unload(); A.Unload(); Say(\"on\");", "on" },
         { "A.Unload(); Say(\"on\"); A.Hide(); Say(\"!\");", "on" },
-        // Scripts move panels by steps until they reach an exact place.
+        // Scripts move an element in steps until its position is an exact number, so positions must have no rounding
+        // errors.
         { "A.PosnX = 0.; Say(\"\" ^ A.PosnX); while (A.PosnX != 60.) A.PosnX += 5.; Say(\" \" ^ A.PosnX);",
           "0.0 60.0" },
         { "A.PosnY = -6.; while (A.PosnY < 0.) A.PosnY += 0.1; Say(\"\" ^ A.RelativePosition);", "<0.0, 0.0, 0.0>" },

@@ -14,7 +14,7 @@ struct SGameEditViewContext {
     CMwNodLink<CInputPort> InputPort = {};
     bool Is2D = false;
     CMwNodLink<CSceneCamera> Camera = {};
-    // Without `Camera`, the view is where this overlay lies on the screen.
+    // If there is no `Camera`, the view covers the same part of the screen as this overlay.
     CMwNodLink<CHmsZoneOverlay> Overlay = {};
 
     GmRect GetViewRect() const;

@@ -121,7 +121,8 @@ void CGameCtnEditor::Suspend()
     m_UpdateCommand->Stop();
     m_DrawCommand->Stop();
     m_HadInputsAtLastUpdate = false;
-    // Test drives and pictures do not show the helpers.
+    // Hides the lines and texts that the editor draws for its user. They must not appear in a test drive, or in the
+    // picture that is taken of the map when it is saved.
     ShowHelpers({ m_InScene.get(), m_Overlay16By9.get(), m_NormalizedOverlay.get() }, false);
     if (App && !App->GetTopMenu()) App->InputRouting->StopPicker();
 }
@@ -177,8 +178,8 @@ bool CGameCtnEditor::IsUnderMenu() const
     return App && (App->GetTopMenu() || (App->SystemOverlay && App->SystemOverlay->HasFocus()));
 }
 
-// Returns true if the inputs have passed to the editor, or away from it. The events until then belong to the former
-// side: a click on the last dialog's button does nothing in the editor below it.
+// Returns true if the editor has just got the inputs, or has just lost them, for example to a menu. The editor then
+// ignores all further events of this frame: a click that closes a dialog must do nothing in the editor below it.
 bool CGameCtnEditor::UpdateActionMap()
 {
     CInputPort& port = *GetInputPort();

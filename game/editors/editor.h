@@ -18,8 +18,8 @@ struct SSceneHelperDrawSet;
 enum class EEditorStatus : u32 {
     Running,
     Test = 3,
-    // Begins a validation run if CGameCtnEditorCommon::ExitParameter is 3 and the editor is not that of puzzles.
-    // Otherwise the editor goes on.
+    // Lets the player drive the map to the finish, which shows that others can finish it, too. If
+    // CGameCtnEditorCommon::ExitParameter is not 3, or in the editor of puzzles, the editor just goes on.
     TestWithParameter = 4,
     Save = 5,
     SaveInOwnFile = 6,

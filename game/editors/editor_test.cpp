@@ -68,7 +68,7 @@ struct SmallEditor : testing::Test, SRunningGame<> {
     {
         Run = Editor->RunEditor();
         Run.Resume();
-        Frames(3); // the editor's keys count only after some frames
+        Frames(3); // in its first frame, the editor ignores all keys
         Editor->Heard.clear();
     }
     void Type(std::initializer_list<SDL_Scancode> keys)

@@ -145,8 +145,8 @@ bool CGameOutlineBox::SetFromBox(const GmBoxAligned& box)
     return UpdateVisibility();
 }
 
-// Adds lines along the edges between cells that differ. An edge within a flat face, between two full cells side by
-// side, gets no line.
+// Adds lines along the edges of the body that the full cells form. Two cells side by side in a flat face get no line
+// between them.
 void CGameOutlineBox::AddEdges(std::span<const u8> cells, const GmNat3& size, const GmVec3& cellSize) const
 {
     constexpr u32 GmNat3::*kAxes[] = { &GmNat3::x, &GmNat3::y, &GmNat3::z };

@@ -16,8 +16,9 @@ class CGameOutlineBox : public CMwNod {
 
     // The functions that fill the box return true if the box has anything to show.
     bool SetFromBox(const GmBoxAligned& box);
-    // Fills those `cells` that are not 0. The grid of `cells` covers `blocks` cells of the map, each of which is
-    // divided into `subdivisions`. CellGridIndex tells where in `cells` a cell stands.
+    // Shows the body that the full cells of a grid form. `cells` has a value for each cell, in the order of
+    // CellGridIndex; 0 is an empty cell. The grid covers `blocks` cells of the map, and divides each of them by
+    // `subdivisions`.
     bool SetFromCells(std::span<const u8> cells, const GmNat3& blocks, const GmNat3& subdivisions = { 1, 1, 1 });
     // Makes a marker for each block, which shows in which direction the block is turned. The translucent body stays as
     // it is.

@@ -13,8 +13,8 @@ class CGameCtnVehicleSpawnCursor : public CMwNod {
     void Init(CGameScene& scene, CGameCtnApp& app, const CGameCtnChallenge& map);
     void Release(CGameCtnApp& app); // removes the vehicle, the mark and the item from the scene, and lets go of them
 
-    // Turns the cursor to the direction `dir`, and from there by `fineStep` steps of 15 degrees, as SGameCtnAngleSteps
-    // counts them. LocationOverride is no longer used then.
+    // Turns the cursor to the direction `dir`, and from there counterclockwise by `fineStep` steps of 15 degrees. The
+    // cursor then stands at `Location`, and no longer at `LocationOverride`.
     void SetOrientation(u32 dir, u32 fineStep);
     u32 GetDirection() const; // the nearest of the four directions
     void SetObjectModel(CGameCtnObjectInfo* item);

@@ -22,11 +22,10 @@ class CGameFid : public CMwNod {
     static CMwNodRef<CGameFid> NewFolderItem(CSystemFids& folder, std::u16string_view parentPath, FFactory make);
 
     // Lists the files of these classes by name, then the folders. Without `recursive`, the files in these folders are
-    // left out. A folder that exists both among the user's files and in the data is listed once.
+    // left out. A folder that exists both among the user's files and in the game's data is listed once.
     static List ListFids(s32 folderKind, u32 classId, std::span<const u32> furtherClassIds = {}, bool recursive = true);
-    // Adds the folder of `folderKind` and all folders below it, but not the folder of `pathRootKind`. The paths of the
-    // added items begin in the folder of `pathRootKind`. The folder of `excludedKind` is left out, with all that lies
-    // in it.
+    // Adds the folder of `folderKind` and all folders below it. The paths of the added items begin in the folder of
+    // `pathRootKind`, which is not added itself. The folder of `excludedKind` is left out, with all that lies in it.
     static void AddFolderItemsOfKind(List& list, s32 folderKind, s32 pathRootKind, s32 excludedKind,
                                      FFactory make = nullptr);
 

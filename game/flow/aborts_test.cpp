@@ -45,7 +45,7 @@ struct Aborts : SLocalPlay {
         replay->Clip = MakeClip(*block);
         // this ghost is a part of the clip, as in replays that an editor has saved
         const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
-        ghost->Driver.Vehicle = Environment.Decoration->Ident; // any object will do, if it exists
+        ghost->Driver.Vehicle = Environment.Decoration->Ident; // need not be a vehicle, but must exist
         ghost->EditSamples().Period = 100;
         for (u32 i = 0; i < 4; ++i) ghost->EditSamples().Add(std::vector<u8>(40));
         replay->Clip->AddGhosts({ &ghost, 1 });

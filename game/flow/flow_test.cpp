@@ -192,8 +192,8 @@ TEST_F(GameFlow, TheBestRunOnAMapIsSavedAndLoadedAgain)
     file->UnlinkNod();
     EXPECT_EQ(load(), 1500u) << "the player has saved a film there";
     CSystemFid& named = *UserFolders().FindFid(kReplaysFolder, u"Autosaves\\Ann_Oasis in the snow.Replay.kvz", true);
-    // The player has chosen the name of this film's file, so the game must neither take a run from the file nor replace
-    // it.
+    // The player has chosen the name of this file. So the game must neither load a run from it nor replace it, although
+    // it lies among the runs that the game has saved.
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(named, *film, kSaveWithoutEditorData));
     named.UnlinkNod();
 

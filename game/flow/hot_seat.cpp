@@ -28,7 +28,7 @@ CHotSeat::~CHotSeat()
     if (m_App.Game.Profile.Get() != m_Host.Get()) SetCurrentProfile(m_App, m_Host.Get());
 }
 
-// If no turn goes on, shows the name of the next player. The new turn begins when the message is closed.
+// If the next turn is due, shows the name of its player. The turn begins when the message is closed.
 CMwRoutineOf<bool> CHotSeat::BeginTurnIfDue()
 {
     if (!std::exchange(m_IsTurnOver, false)) co_return false;
@@ -54,7 +54,7 @@ CMwRoutineOf<CGameFlow::SPlayed> CHotSeat::PlayRun(CMwRoutineOf<CGameFlow::SPlay
     // Without a time limit, a turn is one run, so a restart ends it.
     m_IsTurnOver = isTimeUp || !m_TurnTime || played.HasGivenUp;
     if (played.HasGivenUp && !isTimeUp) {
-        m_Turn = 0; // another map may follow, which the first player begins
+        m_Turn = 0; // if another map follows, the first player has the first turn there
         co_return played;
     }
     if (m_IsTurnOver) m_Turn = (m_Turn + 1) % m_TurnsPerMap;

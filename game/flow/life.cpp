@@ -35,7 +35,8 @@ void CGameCtnApp::Start()
     m_IsQuitting = m_IsQuitComplete = HasScannedContent = false;
     LoadInterfaceResources();
     CGameApp::Start();
-    // The network comes first, because loading the zones and the profiles also sets up its master server.
+    // The network comes first, because it creates the client of the master server. Loading the zones and the profiles
+    // then passes data to this client.
     if (!Network) StartNetwork(*this);
     LetToolsIn(*RemoteControl);
     LetPagesChangeBuddies(*this);
@@ -86,7 +87,7 @@ CMwRoutine CGameCtnApp::CloseMenusAndReset()
 }
 
 // Leaves the network and the menus. Scores and profile are saved first. The profile is saved once more at the end,
-// because it also notes what the master server has taken meanwhile.
+// because it also notes which data the master server has received meanwhile.
 CMwRoutine CGameCtnApp::ResetSessionForProfile()
 {
     constexpr u32 kPatience = 10000;

@@ -48,7 +48,7 @@ CMwRoutineOf<CMwNodRef<CGameCtnChallengeInfo>> CGameFlow::ChooseNextPlaylistChal
     else if (!place.RepeatsMap && IsPlaylistOrdered)
         place.Index = (place.Index + 1) % u32(count);
     else if (!place.RepeatsMap && count > 1)
-        // The random step is at least one map long, so that no map is played twice in a row.
+        // Draws the next map at random from all others, so that no map is played twice in a row.
         place.Index = (place.Index + u32(GmRandInt(1, count - 1))) % u32(count);
     co_return Playlist[place.Index];
 }
@@ -57,7 +57,7 @@ CMwRoutineOf<bool> CGameFlow::LocalLoopPlay()
 {
     if (CGameSwitcher* const switcher = App.Switcher.Get()) {
         using enum CGameSwitcher::EMode;
-        if (switcher->GetMode() == Playground) switcher->SwitchModule(None); // ends the former run
+        if (switcher->GetMode() == Playground) switcher->SwitchModule(None); // ends the run before this one
         switcher->SwitchModule(Playground);
     }
     if (!App.CurrentPlayground) co_return true;
@@ -70,8 +70,8 @@ CMwRoutineOf<CGameFlow::SPlayed> CGameFlow::LocalLoopAfterPlay()
 {
     for (auto menu = ShowLocalMenuOnRequest(App); IsPlaygroundRunning(App); co_await NextFrame())
         if (!menu.Resume()) co_return co_await std::move(menu);
-    // With a split screen, the next map follows if somebody has finished this one. Hot seats take turns first: see
-    // CHotSeat.
+    // After a game at a split screen, the next map follows if one of the players has reached the finish. If players
+    // take turns, CHotSeat decides what comes next.
     const bool isFinished = HasAnyLocalPlayerFinished(App);
     const bool goesOn = isFinished && HasSeveralPlayers(App.LocalGame.Kind) && Playlist.size() > 1;
     co_return SPlayed{ .Next = goesOn ? kStateLocalInit : kStateLocalEnd, .HasGivenUp = !isFinished };
@@ -213,15 +213,16 @@ CMwRoutineOf<FMap> PrepareMap(CGameCtnApp& app, CGameFlow::SPlaylistPlace& place
     if (game.Map) co_return co_await GameState_LoadChallenge(app, game.Map);
     if (!flow.NewMapChapter) co_return nullptr;
     const CGameDrovaTitle* const title = app.Game.Title.Get();
-    if (app.IsEditorSimple && IsEditMode(kind)) // the simple editor offers only what its template has in stock
+    if (app.IsEditorSimple && IsEditMode(kind)) // the simple editor offers only the blocks that a template allows
         co_return co_await MakeMapFromTemplate(app, title ? title->EditorSimpleChallengeFids
                                                           : CFastBuffer<CGameDrovaTitle::FileRef>());
     const FMap map = CreateNewChallenge(app, flow.NewMapChapter->CollectionId);
     co_return !IsEditMode(kind) || co_await ChooseChallengeMood(app, map) ? map : nullptr;
 }
 
-// Returns where the playlist begins. If one player plays and a mode script is available, the playlist becomes the
-// campaign of the chosen map, so that the next maps of the campaign follow. Without a campaign the playlist is emptied.
+// Returns the place in the playlist where the game begins, if it is fixed already. If one player plays and a mode
+// script is available, the maps of the chosen map's campaign become the playlist, so that the next maps of the campaign
+// follow. Without a campaign the playlist is emptied.
 CGameFlow::SPlaylistPlace FindStart(CGameCtnApp& app)
 {
     const auto& [chosen, campaign, kind] = app.LocalGame;
@@ -260,7 +261,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             state = isEdited ? kStateLocalEditor : kStateLocalPlaying;
         } else if (state == kStateLocalEditor) {
             state = co_await GameState_LocalLoopEditor(app);
-            // Drops the former rules, because the editor may have chosen another mode for the next test drive.
+            // Creates the rules anew, because the user may have chosen another mode in the editor.
             rules.emplace(app);
         } else {
             if (co_await hotSeat.BeginTurnIfDue()) session.BeginMap();

@@ -29,13 +29,14 @@ void CGameFlow::SetGameState(EGameState state)
 
 CMwRoutine QuitGame(CGameCtnApp& app)
 {
-    app.TerminateGame(); // ends the main loop as soon as this routine waits
+    app.TerminateGame(); // ends the main loop, and this routine with it, at the next wait
     for (;;) co_await NextFrame();
 }
 
 CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view argument)
 {
-    // The empty context tag "||" is there because the text may begin with a name that looks like a tag.
+    // "||" is left out when the text is shown. Without it, a text that begins with a name like "|A|Bob" would lose the
+    // "|A|", which looks like a note for translators.
     const CFastStringInt message = u"||" + FormatArgs(Translated(text), { argument });
     if (app.Game.IsDedicatedServer)
         Log(ToUtf8(I18nSkipContextTag(message)));

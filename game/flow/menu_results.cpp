@@ -273,7 +273,7 @@ template <class Page> static FNext ChooseLocalPlayer(CGameCtnApp& app)
     co_return EMenuNext::MainMenu;
 }
 
-// The player's profile. ShowProfilePage opens its page, also again after a task.
+// The profile page. ShowProfilePage opens it, also when the player comes back from one of its dialogs.
 
 static FNext ShowProfilePage(CGameCtnApp& app)
 {
@@ -346,7 +346,8 @@ static FNext ChangePassword(CGameCtnApp& app)
 static FNext SaveProfilePage(CGameCtnApp& app)
 {
     const SGameAccountPage page = app.Menus->Part<CProfilePage>().GetPageContent();
-    // If the changes could not be sent, and the player wants to try again, the page opens again with what was typed.
+    // If the master server has not taken the changes of the profile, and the player wants to try again, the profile
+    // page opens again with what was typed.
     if (!co_await CommitMenuProfileRemoteData(app, page)) co_return co_await ShowProfilePage(app);
     CPasswordWiper(app.Menus->Part<CAccountFields>().OnlineAccount_PassNew); // the password must not outlive its page
     app.Menus->CurrentPage = EMenuPage::Main;
@@ -354,7 +355,7 @@ static FNext SaveProfilePage(CGameCtnApp& app)
 }
 
 // After AddGroupWithCampaign and ManageGroupWithCampaign, the page with the campaigns of groups is shown again, unless
-// the player joins a member of a group.
+// the player joins a server on which a member of a group plays.
 
 static FNext AddGroupWithCampaign(CGameCtnApp& app)
 {

@@ -33,7 +33,8 @@ struct SRuledGame : SPlayedGame<> {
 
 } // namespace
 
-// A single player has rounds, too: the script of the mode rules the game from the first map to the last.
+// A mode script also rules the games of a single player. One script runs from the first map to the last, and each map
+// is a round.
 TEST(ModeRules, OneScriptRunsThroughAllMapsOfASoloGame)
 {
     const struct {

@@ -58,7 +58,8 @@ CMwRoutineOf<bool> CGameFlow::ConnectToInternet(std::function<bool()> isCancelle
 
 // Signing in.
 
-// Marks all chunks as not synchronized, because the online copies of another account count from now on.
+// Marks all chunks of the profile as not synchronized, because the player has signed in to another account, whose
+// online copies count from now on.
 static void ForgetOnlineCopies(CGamePlayerProfile& profile)
 {
     for (const auto& chunk : profile.GetChunks()) {
@@ -68,8 +69,9 @@ static void ForgetOnlineCopies(CGamePlayerProfile& profile)
     profile.ClearRemovedChunks(profile.CollectChunksToUpload({}).Removed);
 }
 
-// Moves letters that were sent to a former account of the player to the other letters of that account. Such letters
-// still come, because a player who leaves an account stays signed in there until the next sign-in.
+// Sorts out letters that were sent to an account which the player has left. They wait in the profile until the player
+// uses that account again. Such letters still come, because a player who leaves an account stays signed in there until
+// the next sign-in.
 static void SetLateLettersAside(CGamePlayerProfile& profile)
 {
     using FLetters = CGamePlayerProfileChunk_Letters;

@@ -53,10 +53,11 @@ static bool HoldsOnlyARun(CSystemFid& file)
     return replay && !replay->Clip;
 }
 
-// Finds the file with the player's run on `map` by the id of the map, which the file holds. Maps of the same name have
-// a file each: "player_Bay", "player_Bay 2". If the player has saved a film in such a file, the film is never
-// overwritten. If no file holds only a run, returns an unused file to save a run, and the film with the highest number
-// to load one. Looks at all of these files, because deleted files leave gaps in the numbers.
+// Finds the file with the player's run on `map`. Maps of the same name have a file each, such as "player_Bay" and
+// "player_Bay 2", so the id of the map in the file tells which one it is. The player may also have saved a film in such
+// a file. Films are never overwritten: if all these files hold films, a new run is saved in an unused file, and a run
+// is loaded from the film with the highest number. Looks at all of these files, because deleted files leave gaps in the
+// numbers.
 static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isToWrite)
 {
     constexpr std::u16string_view kEnding = u".Replay.kvz";
@@ -88,15 +89,15 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
     return UserFolders().FindFid(kAutosavesFolder, name, true);
 }
 
-// Saves the player's latest run in the present replay or, with `usesFormerReplay`, in the former one. A slower or
-// unfinished run replaces a better one only if the player has asked for it: then `isAskedFor` is set, and the player
-// sees a message.
+// Saves the player's latest run in a file. The run comes from the playground's newest replay or, with
+// `usesFormerReplay`, from the replay before it. A slower or unfinished run replaces a better one only if the player
+// has asked for it: then `isAskedFor` is set, and the player sees a message.
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool usesFormerReplay, bool isAskedFor)
 {
     CGameCtnChallenge* const map = app.GetChallenge();
     CMwNodRef<CGameCtnGhost> ghost = FindLatestLocalPlayerGhost(app, usesFormerReplay);
-    // If the present replay has no run of the player, takes the run of the former replay, which can be a solution that
-    // the player has loaded.
+    // If the newest replay has no run of the player, takes the run from the replay before it, which can be a solution
+    // that the player has loaded.
     if (!ghost && isAskedFor) ghost = FindLatestLocalPlayerGhost(app, true);
     if (map && !ghost && isAskedFor) co_await Tell(app, u"You must finish the map before its solution can be saved.");
     if (!map || !ghost || (usesFormerReplay && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;

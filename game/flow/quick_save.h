@@ -7,7 +7,8 @@ class CGameCtnApp;
 
 // The player's run on the current map. The editor of puzzles saves it as the solution, in a file of its own.
 
-// Return the player's latest run in the replay of the current game or, with `usesFormerReplay`, in the former replay.
+// Return the player's latest run in the playground's newest replay or, with `usesFormerReplay`, in the replay before
+// it.
 CMwNodRef<CGameCtnGhost> FindLatestLocalPlayerGhost(const CGameCtnApp& app, bool usesFormerReplay);
 CMwNodRef<CGameCtnGhost> FindLatestPlayerGhost(const CGameCtnApp& app, const CGamePlayerInfo& player,
                                                bool usesFormerReplay);

@@ -45,10 +45,10 @@ CSceneClipPlayback::CSceneClipPlayback(CGameCtnApp& app, CGameCtnReplayRecord& r
 
 CSceneClipPlayback::~CSceneClipPlayback()
 {
-    if (IsPlaying()) m_Viewer->Listener = nullptr; // the viewer must not tell its owner of the unfinished clip
+    if (IsPlaying()) m_Viewer->Listener = nullptr; // otherwise a benchmark would report on the unfinished clip
     m_Viewer->Release();
     m_App.ClipViewer = {};
-    // A dialog over the clip, or a slide show, may still need the keys.
+    // The keys of the menus stay in force if a dialog over the clip, or a slide show, still needs them.
     const bool areKeysNeeded = m_App.InputRouting->IsRouting();
     if (m_App.InputPort && !areKeysNeeded) m_App.InputPort->SetActionMap(nullptr, EInputsMode::NotTimed);
     m_App.UnloadChallenge();
@@ -170,7 +170,7 @@ static CMwRoutine Edit(CGameCtnApp& app, FReplay replay, bool isSimple)
     const CMwNodRef<CGameCtnMediaClip> clip = beginsAnew ? CreateClipFromGhosts(runs, { .WithCamera = true })
                                                          : GetReplayClip(*replay, { .WithCamera = true });
     if (!clip) co_return;
-    // The former film stays in its file, so the game does not propose that file for the new film.
+    // Forgets the file of the old film, so that the game does not propose to save the new film over it.
     if (beginsAnew && replay->Clip) replay->SourceFiles.clear();
     replay->Clip = clip;
     replay->Ghosts.clear();

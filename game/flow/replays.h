@@ -10,8 +10,8 @@ CMwRoutineOf<EMenuNext> OfferReplayActions(CGameCtnApp& app);
 // Lets the player race against a replay or watch it. The replay was chosen outside the menus, such as by a link.
 CMwRoutineOf<EMenuNext> OfferToRaceOrWatchReplay(CGameCtnApp& app);
 CMwRoutine ShootReplaysAndQuit(CGameCtnApp& app); // makes videos of the replays named at the start, then quits
-// Returns the choice of a race against `replay`, by the rules of the campaign that has its map. SMapChoice::MapUid is
-// null, because the game takes the map from the replay in CGameFlow::Opponent.
+// Returns the SMapChoice for a race against `replay`, by the rules of the campaign that has its map. `Map` is null,
+// because the game takes the map from the replay in CGameFlow::Opponent.
 SMapChoice MakeRaceAgainstReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay);
 
 // Plays a clip in the scene of the current map. Meanwhile the keys do what they do in the menus. The destructor ends

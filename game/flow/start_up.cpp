@@ -186,8 +186,8 @@ static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline, bool is
 
 enum class EAccount { Settled, Offline, OtherPlayer };
 
-// Returns what follows if the player does not sign in. A player whose profile was made for this start alone chooses
-// again.
+// Returns how the start goes on if the player does not sign in. A player whose profile is not to be saved (`NoSave`)
+// chooses a profile again. All others stay offline, and so does a server.
 static EAccount GivesUp(const CGameCtnApp& app)
 {
     return app.Game.Profile->NoSave && !app.Game.IsDedicatedServer ? EAccount::OtherPlayer : EAccount::Offline;
@@ -225,7 +225,8 @@ static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, CGameCtnApp::SLogin& tried)
     }
 }
 
-// Copies what the sign-in has brought to the `passing` profile into `player`, the saved profile of the same account.
+// Copies what the sign-in has brought, such as new letters, from the unsaved profile `passing` to `player`, the saved
+// profile of the same account.
 static void TakeSession(CGamePlayerProfile& player, CGamePlayerProfile& passing)
 {
     auto &own = player.EnsureAccountSettings(), &brought = passing.EnsureAccountSettings();
@@ -295,7 +296,8 @@ static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOfflin
         const EAccount account = co_await SettleAccount(app, isNew, isAgain);
         if (account == EAccount::Settled) co_return true;
         isOffline = account == EAccount::Offline;
-        // A profile that is not saved is dropped: the loop goes on, and the player names a new one.
+        // If the player stays offline with a profile that is not saved, the loop goes on: the profile is dropped, and
+        // the player names a new one.
         if (isOffline && (!app.Game.Profile->NoSave || app.Game.IsDedicatedServer)) co_return false;
     }
 }

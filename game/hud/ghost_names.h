@@ -25,7 +25,8 @@ private:
     };
 
     void UpdateLabels();
-    SName* GetOrAddName(CMwNod& who, CSceneMobil* mobil); // makes one if needed; null if `mobil` is not in the scene
+    // Returns the label of `who`, and adds one if needed. Returns null if `mobil` is not in the scene.
+    SName* GetOrAddName(CMwNod& who, CSceneMobil* mobil);
 
     const CMwNodLink<CGameScene> m_Game;
     const CMwNodLink<CGameCamera> m_Camera;

@@ -264,7 +264,7 @@ void CGameHud3d::DrawGauges(CPlugVisualIndexedTriangles& quads, const SHud3dMark
     const float width = Settings.GaugeWidth * Settings.DisplaySize,
                 height = Settings.GaugeHeight * Settings.DisplaySize;
     float y = layout.FirstGaugeY;
-    // `begin` and `end` count from the left end of the bar, where x is largest.
+    // `begin` and `end` are fractions of the gauge's width, counted from its left end. x grows to the left.
     const auto addBar = [&](float begin, float end, const GmVec4& color) {
         const float left = layout.Center.x + width / 2;
         quads.AddQuad2D({ left - width * end, y - height * 0.4f }, { left - width * begin, y + height * 0.4f }, 0.1f,

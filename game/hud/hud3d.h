@@ -16,8 +16,8 @@ struct SHud3dSettings {
     float DistMax = 500, DisplaySize = 3;
     GmColor PlayerBaseTint{ 1, 1, 1 }, MarkerBaseTint{ 1, 1, 1 };
     float PlayerBaseAlpha = 1, MarkerBaseAlpha = 1;
-    // How high a label stands above its object: first in the scene, in metres, and then above that point on the screen,
-    // where half of the screen's height is 1.
+    // `WorldCartoucheAltitude` raises a label above its object in the scene, in metres. `ScreenCartoucheAltitude`
+    // raises the label further on the screen, where 1 is half of the screen's height.
     float WorldCartoucheAltitude = 0.5f, ScreenCartoucheAltitude = 0.1f;
     bool ForceNameShadow = false;
     float NameClipLengthSizeRatio = 1, NameRatioXY = 1;
@@ -45,7 +45,7 @@ class CGameHud3d : public CMwNod {
 
     SHud3dMarker& AddObjectMarker(CSceneMobil& object); // for a player or a ghost
     SHud3dMarker& AddBoxMarker(const GmIso4& location, const GmBoxAligned& box);
-    void RemoveObjectMarker(const SHud3dMarker& marker); // also removes box markers over the same object
+    void RemoveObjectMarker(const SHud3dMarker& marker); // also removes box markers with the same `Mobil`
     void RemoveMarker(const SHud3dMarker& marker);
     void Update(const CSceneCamera& camera);
 
@@ -92,7 +92,7 @@ struct SHud3dLayout {
     };
     SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, GmVec2 anchor);
 
-    float PictureWidth;                                       // the width of the avatar and of the square
+    float PictureWidth;                                       // the width of the avatar and of the white square
     GmVec2 Center, Size;                                      // the label's box, which is kept on the screen
     GmVec2 IconCenter, SquareCenter, AvatarCenter, NameStart; // the middles of the pictures, and where the name begins
     float FirstGaugeY; // the height of the middle of the first gauge; the other gauges follow below it

@@ -63,7 +63,8 @@ bool SHud3dMarker::IsInSight(const GmVec3& position, const SHud3dView& view, con
     return m_IsInSight;
 }
 
-// Returns the opacity of a marker, which fades when it has not been seen for a while.
+// Returns the opacity of a marker that is only shown while its object is in sight, or while the player aims at it.
+// Afterwards, the marker fades out.
 float SHud3dMarker::GetSightOpacity(u32 nowMs, const SHud3dSettings& settings) const
 {
     if (!m_LastSeen) return 0;

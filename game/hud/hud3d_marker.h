@@ -44,7 +44,8 @@ struct SHud3dMarker {
 
     bool VanishesIfMobilIsDestroyed = false;
     CMwNodLink<CSceneMobil> Mobil;
-    GmVec3 Position, HalfSize; // `Position`: in the space of the mobil, and turned with it; without one, in the world
+    // `Position` is relative to `Mobil`, and turns with it. Without a `Mobil`, it is a place in the world.
+    GmVec3 Position, HalfSize;
     EHud3dVisibility Visibility = EHud3dVisibility::OnScreen;
     CFastStringInt Text;
     GmColor Color{ 1, 1, 1 };
@@ -61,5 +62,6 @@ private:
     bool m_IsInSight = false;
 };
 
-// Returns the opacity at a distance. The opacity is full up to four fifths of the greatest distance.
+// Returns the opacity of a label or picture at this distance from the camera. The opacity is full up to four fifths of
+// `greatest`, and 0 beyond `greatest`.
 float Hud3dDistanceFade(float distance, float greatest);

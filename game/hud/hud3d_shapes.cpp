@@ -78,7 +78,8 @@ void CHud3dShapes::Update(const GmIso4& camera, float greatestDistance)
 }
 
 struct CHud3dShapes::SQuad {
-    GmVec3 Center, HalfWidth, HalfHeight; // `HalfWidth` leads from the centre to the left edge, as seen in the picture
+    // `HalfWidth` leads from the centre to the edge that shows the left side of the picture.
+    GmVec3 Center, HalfWidth, HalfHeight;
     float Opacity;
 };
 

@@ -18,7 +18,7 @@ public:
     struct SSprite { // a picture that always faces the camera
         GmVec3 Position;
         float Size = 1;
-        CMwId Picture = {}; // a sprite of the atlas; without one, the whole bitmap
+        CMwId Picture = {}; // a sprite in the atlas of the bitmap; if there is no sprite of this name, the whole bitmap
         bool IsEnabled = true;
     };
     struct SSegment { // a picture that is drawn along a line

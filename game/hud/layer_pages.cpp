@@ -46,7 +46,8 @@ bool CLayerPages::TryToUpdatePage(SPage& page, const SLayerPlace& shown) const
         layer.LocalPage->DetachFromFrame();
         layer.LocalPage->AttachToFrame(*shown.Frame);
     }
-    // If a layer comes back with another text, the page of the old text is not shown.
+    // While the new text of a layer is not loaded yet, a visible page with the old text stays on the screen, but a
+    // hidden one is not shown again.
     layer.LocalPage->SetVisible(shown.IsVisible && (isNew || root->GetFrame().GetIsVisible()));
     return isNew;
 }

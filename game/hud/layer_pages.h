@@ -9,7 +9,7 @@
 
 struct SLayerPlace {
     CMwNodRef<CGamePlaygroundUILayer> Layer;
-    CControlFrame* Frame; // null: there is no place for the layer
+    CControlFrame* Frame; // the frame that shows the layer's page; null: the layer gets no page
     bool IsVisible;
 };
 
@@ -29,7 +29,7 @@ private:
         // The layer's counter of page changes, as it was when the text of this page was loaded.
         std::optional<u8> LoadedPageCounter = {};
     };
-    // returns false if the new text of the page has to wait
+    // Returns false if the new text of the layer has to wait for a later frame, because pages take turns to be loaded.
     bool TryToUpdatePage(SPage& page, const SLayerPlace& shown) const;
     bool CanBeginPage() const;
     void Load(CGamePlaygroundUILayer& layer) const;

@@ -15,8 +15,8 @@ class CGamePlaygroundUIConfigMgr;
 class SPlayerPageAnswers;
 enum EMwParamResult : int;
 
-// The variables that the script of a server and that of a player's interface write for each other. "Here" stands for
-// the scripts of this machine.
+// The variables that the script of a server and that of a player's interface write for each other. Each side has such a
+// pair: `WrittenHere` holds its own variables, and `ReadHere` those of the other side.
 struct SGameUIVariables {
     CScriptTraitStorage ReadHere, WrittenHere;
 };
@@ -54,7 +54,7 @@ class CGamePlaygroundUIConfig : public CMwNod {
 
     u8 GetPlayerId() const { return m_PlayerId; }
     CGamePlaygroundUILayer* GetDrovalinkPageLayer() const { return m_DrovalinkPageLayer.Get(); }
-    u64 GetLastChange() const; // the number of the last change here or in a layer
+    u64 GetLastChange() const; // the value of g_UIChangeCount at the last change of this object or of one of its layers
 
 private:
     friend CGamePlaygroundUIConfigMgr;
@@ -76,8 +76,8 @@ private:
     s32 GetForcedClan() const;
     void SetForcedClan(const s32& clan);
 
-    // Returns whether this is the configuration of a screen at this machine. Such a configuration shows its chat and
-    // notices only there.
+    // Returns whether this is the configuration of a screen at this machine. The chat and the notices of such a
+    // configuration are not sent to players, but shown at this machine alone.
     bool IsLocalScreen() const { return !m_DrovalinkPageLayer; }
     EMwParamResult SendChat(const CFastStringInt& text);
     EMwParamResult SendNotice(const CFastStringInt& text, ENoticeLevel level, CGamePlayerInfo* avatar,
@@ -99,7 +99,7 @@ private:
 
     bool UISequenceIsCompleted = true;
     bool m_HasNewSequence = false;
-    std::optional<u32> m_SequenceTime; // the game time at which the sequence began, in ms
+    std::optional<u32> m_SequenceTime; // the game time at which the present UISequence began, in ms
 
     // What the player's screen shows, and since when a change waits to be sent.
     struct SSent {

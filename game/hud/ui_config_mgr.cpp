@@ -54,7 +54,8 @@ void CGamePlaygroundUIConfigMgr::SetMode(bool isModeScriptHere)
         ui->m_Sent = {};
     }
     m_IsModeScriptHere = isModeScriptHere;
-    if (!isModeScriptHere) UI = { UIAll }; // removes all players here, because RemovePlayer does nothing from now on
+    // Removes all players now, because RemovePlayer does nothing while no mode's script runs at this machine.
+    if (!isModeScriptHere) UI = { UIAll };
     m_ReceivedSnapshot.clear();
     LocalPlayerConfig->m_Traits.Local.Clear();
     ReadReceivedSnapshot();
@@ -94,7 +95,8 @@ void CGamePlaygroundUIConfigMgr::RemovePlayer(CGameNetPlayerInfo& player)
 {
     if (!m_IsModeScriptHere || player.IsRelay) return;
     if (const CMwNodRef<CGamePlaygroundUIConfig> ui = FindUI(player.GetPlayerId())) {
-        ui->m_RecordWithAnswers.SetNod(nullptr); // other code may still hold the configuration
+        // Other code may still hold `ui`, which must no longer lead to the player's answers.
+        ui->m_RecordWithAnswers.SetNod(nullptr);
         std::erase(UI, ui);
     }
     GetRecordWithAnswers(player).PageAnswers.Layers.clear();
@@ -148,7 +150,7 @@ EMwParamResult CGamePlaygroundUIConfigMgr::GetUI(CGamePlaygroundUIConfig*& ui, C
     return kParamDone;
 }
 
-// Also finds the controls in the pages of layers.
+// Besides the members of this object, also finds the elements in the pages of its layers.
 bool CGamePlaygroundUIConfigMgr::FindChildPath(const CMwNod& target, SMwMemberPath* path)
 {
     if (CMwNod::FindChildPath(target, path)) return true;

@@ -44,7 +44,7 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     void RemovePlayer(CGameNetPlayerInfo& player);
     void SyncToPlayers(u32 now);                 // called each frame; `now` is in ms
     void UpdateSequenceCompletion(u32 gameTime); // called each frame; `gameTime` is in ms, and stands still in a pause
-    // Gives `screen` the values that a player sees who shares the screen of this machine. Layers are not copied.
+    // Gives `screen` the values that the mode's script shows to a player at this machine. Layers are not copied.
     void CopyShownValues(u8 playerId, CGamePlaygroundUIConfig& screen) const;
 
     // Takes a difference that SendUI has sent. Returns false if it is damaged, or builds on a state that this player
@@ -75,12 +75,13 @@ private:
     SGameUISnapshotRef BuildSnapshotIfBudgetAllows(const CGamePlaygroundUIConfig& ui,
                                                    CGameUISnapshots& snapshots) const;
     void SyncPlayer(CGamePlaygroundUIConfig& ui, u32 now, u32 delayAfterChange, CGameUISnapshots& snapshots);
-    // Returns false if the caller has to try again in the next frame.
+    // Returns false if the work that is allowed in one frame is already done. The caller then has to try again in the
+    // next frame.
     bool SendIfBudgetAllows(CGamePlaygroundUIConfig& ui, CGameUISnapshots& snapshots);
     bool ReadReceivedSnapshot();
 
     bool m_IsModeScriptHere = false;
-    CGameUILayers UILayers; // made by the script
+    CGameUILayers UILayers; // the layers that the mode's script has made
     u16 m_LastLayerNumber = kLowestScriptLayerNumber;
     CMwNodRef<CGamePlaygroundUIConfig> UIAll;
     CFastBuffer<CMwNodRef<CGamePlaygroundUIConfig>> UI; // first UIAll, then one for each player

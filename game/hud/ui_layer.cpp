@@ -41,7 +41,7 @@ void CGamePlaygroundUILayer::SetPage(CFastString utf8)
     if (utf8 == m_Page) return;
     m_Page = std::move(utf8);
     m_PageWithLibraries.clear();
-    // The counter leaves out 0, which stands for no answer.
+    // The counter leaves out 0, because this number in an answer means that the player has not answered.
     if (++m_PageCounter == 0) m_PageCounter = 1;
     m_LastChange = ++g_UIChangeCount;
 }

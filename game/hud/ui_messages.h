@@ -9,7 +9,8 @@
 class CGamePlaygroundUILayer;
 struct SGameUIValues;
 
-// What a player's screen shows, as bytes. Only the difference from the former snapshot is sent.
+// What a player's screen shows, as bytes. The server sends only how a snapshot differs from the last one that it has
+// sent to this player.
 struct SGameUISnapshot {
     static constexpr u32 kMaxSize = 0x9FFFFF;
 
@@ -26,9 +27,10 @@ struct SGameUIDifference {
     std::vector<u8> Bytes;
 };
 
-// The snapshots that a server makes in one frame, and their differences from the former ones. Each snapshot and each
-// difference is made once for all players who need it. Once enough work was done in this frame, BuildIfBudgetAllows and
-// CompareIfBudgetAllows return null for what is not made yet, and the next frame goes on with it.
+// The snapshots that a server makes in one frame, and how they differ from those that the players already have. Each
+// snapshot and each difference is made once for all players who need it. Once enough work was done in this frame,
+// BuildIfBudgetAllows and CompareIfBudgetAllows return null for what is not made yet. The caller then asks again in the
+// next frame.
 class CGameUISnapshots {
 public:
     SGameUISnapshotRef BuildIfBudgetAllows(SGameUIValues values, std::span<CGamePlaygroundUILayer* const> layers);
@@ -41,8 +43,9 @@ private:
     // Each key holds the SGameUIValues as bytes, and GetLastChange of each layer. Equal keys mean equal snapshots.
     std::map<std::pair<std::vector<u8>, std::vector<u64>>, SGameUISnapshotRef> m_Snapshots;
     std::map<std::pair<SGameUISnapshotRef, SGameUISnapshotRef>, SGameUIDifference> m_Differences;
-    // For each checksum, the first snapshot that CompareIfBudgetAllows got as `former`. This snapshot is used in place
-    // of other objects with the same bytes, so that each difference is packed only once.
+    // Players who have seen the same may have equal snapshots in different objects. CompareIfBudgetAllows then uses the
+    // first of these objects for all of them, so that each difference is packed only once. m_Formers finds this object
+    // by its checksum.
     std::map<u32, SGameUISnapshotRef> m_Formers;
     size_t m_SizeBeforePacking = 0;
 };

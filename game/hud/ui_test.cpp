@@ -184,7 +184,8 @@ TEST_F(PlayersUI, OversizedInterfaceIsTriedOnlyOnce)
     EXPECT_EQ(Session.Ids.size(), 1u);
 }
 
-// Checks merged values by the rules of merging, which stand here once more, member by member.
+// MergeUIValues joins the values for one player with those for all players. This test repeats its rules for many of the
+// members, and compares the results.
 TEST(PlayersUIValues, MergeWithTheValuesForAllPlayers)
 {
     std::mt19937 random(1);

@@ -63,7 +63,9 @@ struct SGameUIValues {
     ELabelsVisibility AlliesLabelsVisibility = {}, EnemiesLabelsVisibility = {};
     EUIVisibility AlliesLabelsShowGauges = {}, EnemiesLabelsShowGauges = {};
     CFastString Hud3dMarkers;
-    CFastStringInt UnusedText; // not shown here, but kept for other versions of the program, like `UnusedPlayer`
+    // No code here shows `UnusedText` and `UnusedPlayer`, but they are sent, because other versions of the program
+    // expect them.
+    CFastStringInt UnusedText;
     u32 UnusedPlayer = kNobody;
     u32 ScoreSummary_Player1 = kNobody, ScoreSummary_Player2 = kNobody;
     s32 ScoreSummary_Points1 = 0, ScoreSummary_Points2 = 0;

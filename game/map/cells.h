@@ -133,8 +133,8 @@ inline bool IsLargeZonePattern(u32 patternIndex)
 struct SGameCtnTerrainColumn {
     enum EForm { Other, Flat, Slope } Form = Other;
     s32 Bottom = 0, Top = 0;
-    // The heights at which blocks connect to a slope: the first one at sides with EdgePatternRow 0, the last one at
-    // sides with EdgePatternRow 4.
+    // The heights at which blocks connect to a slope: ParentEdgeHeight at sides with EdgePatternRow 0, ChildEdgeHeight
+    // at sides with EdgePatternRow 4.
     s32 ParentEdgeHeight = 0, ChildEdgeHeight = 0;
     u32 EdgePatternRow =
         5; // number of the PatternRow (see patterns.h) at the side that DescribeGround was given; 5: none

@@ -88,7 +88,7 @@ bool SGameCtnCollectorIcon::BuildFromCollector(const CGameCtnCollector& collecto
     return !Pixels.empty();
 }
 
-// Halves the icon's width until it fits, then the icon's height. An odd last column or row is left out.
+// Halves the icon's width until it is kMaxIconSize at most, then its height. An odd last column or row is left out.
 void SGameCtnCollectorIcon::Shrink()
 {
     const auto mean = [](u32 a, u32 b) { return (a & b) + (((a ^ b) & 0xFEFEFEFE) >> 1); };

@@ -66,11 +66,12 @@ private:
     CMwNodLink<CSystemPackDesc> DefaultSkinPackDesc; // set by GetDefaultSkinPackDesc
 };
 
-// Whether one cube consists of a whole number of copies of the other, and how many of them lie along each axis.
+// How the boxes (CubeSize) of two items compare. The map editor lets an item snap to another one if one box can be
+// filled with whole copies of the other. `Ratio` tells how many copies lie along each axis.
 struct SCubeRatio {
     bool IsFirstMultiple = false, IsSecondMultiple = false;
     GmVec3 Ratio;
 };
-// Compares the cubes of two items. Returns false if neither cube is a multiple of the other, or if one is flat. Equal
-// cubes leave `ratio` empty.
+// Returns false if neither box can be filled with whole copies of the other, or if one is flat. Equal boxes leave
+// `ratio` empty.
 bool CompareCubeSizes(const GmVec3& a, const GmVec3& b, SCubeRatio* ratio);

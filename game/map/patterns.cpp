@@ -81,7 +81,8 @@ SPatternMatch Pattern3x3FindExact(const Pattern3x3& mask)
     return {};
 }
 
-// Rates how well a pattern fits, up to 8. Returns 0 if a neighbour contradicts `fit`. The cell itself does not count.
+// Rates how well a pattern fits a mask, up to 8. Returns 0 if the pattern breaks the rule `fit`. The cell in the middle
+// does not count.
 static s32 Score(const Pattern3x3& pattern, const Pattern3x3& mask, EPatternFit fit)
 {
     s32 score = 8;

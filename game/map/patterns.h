@@ -17,7 +17,8 @@ Pattern3x3 Pattern3x3Rotate(const Pattern3x3& pattern, u32 turns);
 inline Pattern3x3 Pattern3x3GetRotated(u32 index, u32 turns) { return Pattern3x3Rotate(Pattern3x3Get(index), turns); }
 void Pattern3x3Merge(Pattern3x3& pattern, const Pattern3x3& added);
 
-// The place of each slot among the nine values of a pattern. Slots run around the middle cell, which is the last slot.
+// Slots are another way to number the cells of a pattern: first the eight neighbours, counter-clockwise, then the cell
+// in the middle. This is the index of each slot in a Pattern3x3.
 constexpr u8 kPatternSlots[] = { 5, 2, 1, 0, 3, 6, 7, 8, 4 };
 inline u8 Pattern3x3GetSlot(const Pattern3x3& pattern, u32 slot) { return slot < 9 ? pattern[kPatternSlots[slot]] : 0; }
 inline void Pattern3x3SetSlot(Pattern3x3& pattern, u32 slot, u8 value)
@@ -50,5 +51,6 @@ struct SPatternMatch {
 };
 SPatternMatch Pattern3x3FindExact(const Pattern3x3& mask);
 
-enum class EPatternFit { Within, Covers }; // whether the pattern must lie within the mask, or cover it
+// Within: the pattern may only fill neighbours that the mask fills, too. Covers: it must fill all of these neighbours.
+enum class EPatternFit { Within, Covers };
 SPatternMatch Pattern3x3FindBest(const Pattern3x3& mask, EPatternFit fit, bool largeZonePatternsOnly);

@@ -181,7 +181,7 @@ static constexpr SPadBinding kPadObjects[] = {
     { CursorRaise, EInputObjectKind::Button, 9 },  { CursorLower, EInputObjectKind::Button, 5 },
     { CursorTurnCW, EInputObjectKind::Button, 6 }, { CursorTurnCCW, EInputObjectKind::Button, 7 },
 };
-// Returns whether it is known where the buttons of a pad lie.
+// Returns whether the pad is of a model whose buttons lie as kPadObjects expects.
 static bool IsKnownPad(const CInputDevice& pad)
 {
     return pad.DeviceModelId == CMwId::FromUniqueName("b300044f-0000-0000-0000-504944564944") ||

@@ -97,8 +97,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CGameCtnBlock* PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction = false,
                               u32 mobilVariant = CGameCtnBlock::kNone); // kNone: any variant
     // Other blocks may be removed along with `block`. With `restoresOthers`, those of EBlockKind::Classic are then
-    // placed again if they still fit, except for pillars. If RemoveRectGroup removes the block, `restoresOthers` does
-    // nothing.
+    // placed again if they still fit, except for pillars. But `restoresOthers` does nothing if `block` is removed by
+    // RemoveRectGroup, which removes whole rectangles of blocks.
     virtual bool RemoveBlock(CGameCtnBlock& block, bool restoresOthers);
     virtual bool RemoveRectGroup(CGameCtnBlock& block);
     // Places one block, with `withPillars` also its pillars, on the ground as it is. If `place` names no variant, the
@@ -125,7 +125,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual bool SweepObjects(bool saves);
     virtual bool SuperSweep(bool saves);
     virtual bool SweepSelection(bool saves);
-    const std::unique_ptr<SPlacementState> Placement; // what operations on the map remember from one to the next
+    const std::unique_ptr<SPlacementState> Placement; // shared by the functions that place and remove blocks
 
     // For editors that count the blocks which the user may place: returns whether too few are left to fill a rectangle.
     virtual bool IsOutOfStock(const CGameCtnBlockInfo&, const GmNat3& /*from*/, const GmNat3& /*to*/) const
@@ -279,7 +279,7 @@ private:
     friend CMapEditorInput; // needs SweepAndSave
 
     template <EMapAction action> void PressButton() { Press(action); }
-    template <auto tool> void Use() // calls a tool, which is a function elsewhere
+    template <auto tool> void Use() // calls the function `tool` if there is a map to edit
     {
         if (HasMap()) tool(*this);
     }

@@ -142,7 +142,8 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
         if (row.First <= call.Action && call.Action <= row.Last) outcome = (this->*row.Handle)(call);
     call.Event.ChangesPlaceMode = m_Editor.GetModes().Place != former.Place;
     call.Event.ChangesEditMode = m_Editor.GetModes().Edit != former.Edit;
-    // The positions within cells were found for the former mode. The new one may divide cells differently.
+    // Subdiv is the part of a cell in which the cursor is. It goes back to the first part, because the new mode may
+    // divide cells differently.
     if (call.Event.ChangesPlaceMode) call.Event.CursorFrom.Subdiv = call.Event.CursorTo.Subdiv = {};
     if (call.Event.MovesCursor) m_Editor.IsCursorMovedByKeys = !call.Event.CursorFollowsMouse;
     if (outcome != EOutcome::Over) m_Editor.HandleEditEvent(call.Event);
@@ -246,7 +247,7 @@ bool CMapEditorInput::PassToTools(const SInputValue& event)
         return offer(m_Editor.EditorTraffic.Nod()) || offer(m_Editor.EditorBody.Nod());
     if (modes.Place != EPlaceMode::Decals) return false;
 
-    // No event that gets here goes on to s_ActionRows, not even those of the keys for the menu and for undo.
+    // In EPlaceMode::Decals, no event goes on to s_ActionRows, not even those of the keys for the menu and for undo.
     CMapEditorScreen* const screen = m_Editor.GetScreen();
     const EMapAction action = FindMapAction(event.Input);
     const bool isIcon = ChooseIcon1 <= action && action <= ChooseIcon10;
@@ -308,7 +309,7 @@ void CMapEditorInput::RepeatHeldKeys()
         *m_RepeatWaitStart += kDelayMs;
         m_IsRepeating = true;
     }
-    constexpr u32 kMaxSteps = 4; // the most steps that a slow frame makes up for
+    constexpr u32 kMaxSteps = 4; // the most repeats of a held key in one frame, however long the frame takes
     if (now - *m_RepeatWaitStart <= kPeriodMs) return;
     for (u32 steps = std::min((now - *m_RepeatWaitStart) / kPeriodMs, kMaxSteps); steps > 0; --steps)
         if (const auto held = std::ranges::find(m_HeldRepeatingKeys, true); held != m_HeldRepeatingKeys.end())

@@ -27,7 +27,8 @@ public:
     bool IsLeftButtonDown = false, IsRightButtonDown = false;
 
 private:
-    enum class EOutcome { Ignored, Done, Over }; // Over: like Done, but HandleEditEvent is not called
+    // Ignored: the input event was not meant for the editor. Over: it was, and HandleEditEvent is not called for it.
+    enum class EOutcome { Ignored, Done, Over };
     struct SCall {
         EMapAction Action;
         SInputValue InputEvent;

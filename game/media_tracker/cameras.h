@@ -23,7 +23,7 @@ public:
     bool OnInputEvent(const SInputValue& event);
 
     void ChangeSpeed(s32 by);
-    // calls `change` for the control that moves the selected key of a camera, if there is one
+    // changes the selected key of a camera by `change`, such as NextTarget; does nothing if no such key is selected
     void ChangeCameraKey(void (CGameCtnEdControlCam::*change)());
     void ResetAngle(void (CGameCtnEdControlCam::*ofKey)(), float SCameraFreeKey::*ofFreeCamera);
     void SetKeysToFreeView(CGameCtnMediaBlock& block) const; // gives the free camera's view to the keys of a new camera

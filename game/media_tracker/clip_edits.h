@@ -21,7 +21,7 @@ void ShortenBlockToFit(CGameCtnMediaTrack& track, u32 block); // shortens the bl
 // Functions that cut a part off. CutBlockBefore and CutClipBefore let ghosts go on from where they are at `time`.
 void CutBlockBefore(CGameCtnMediaBlock& block, float time);
 void CutBlockAfter(CGameCtnMediaBlock& block, float time);
-void CutClipBefore(CGameCtnMediaClip& clip, float time); // what was at `time` is at 0 afterwards
+void CutClipBefore(CGameCtnMediaClip& clip, float time); // moves the rest of the clip, so that `time` becomes 0
 void CutClipAfter(CGameCtnMediaClip& clip, float time);
 // whether the clip's first track has blocks, and all of them are game cameras
 bool CanBeginNewCamera(const CGameCtnMediaClip& clip);

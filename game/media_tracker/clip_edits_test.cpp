@@ -223,8 +223,8 @@ TEST(ClipFiles, ImportedCamerasKeepTheirPlaceRelativeToTheStart)
     EXPECT_FALSE(LoadClipFile(u"Clips\\", u"C.Clip.Kvz"));
 }
 
-// Clips and ghosts from files use the present content of sounds and skins. Authors may change sounds and skins with
-// other programs, so that the former content exists nowhere any more.
+// Clips and ghosts from files use sounds and skins as they are now, not as they were when the file was saved. Authors
+// may change sounds and skins with other programs, so that the former content exists nowhere any more.
 TEST(ClipFiles, LoadedFilesUseTheCurrentSoundsAndSkins)
 {
     for (const bool isKilled : { false, true }) {

@@ -39,7 +39,7 @@ bool WhileFlying(const Editor& editor)
 constexpr auto OnMap = During<Editor::kRecordGhost, Editor::kTriggers>;
 constexpr auto WithFlownKey = During<1, 2, 6, 13>; // the modes for custom cameras, camera paths, texts and images
 
-// Whether Ctrl, Shift or Alt has to be held, or Ctrl must not be held, when another key runs a command.
+// Which of Ctrl, Shift and Alt must be held so that another key runs a command. kNoCtrl: Ctrl must not be held.
 enum EKeyCondition : u8 { kAny = 0, kCtrl = 1, kNoCtrl = 2, kShift = 4, kAlt = 8 };
 // A key that runs a command.
 struct SKey {
@@ -49,7 +49,7 @@ struct SKey {
     {
     }
     consteval SKey(u32 text) : Input(SInputName("_TextChar").IndexInInputs), Text(text) {}
-    static consteval SKey Wheel(float vote) // the command runs if GetWheelTurnToUser returns `vote`
+    static consteval SKey Wheel(float vote) // `vote`: 1 if the wheel must turn towards the user, -1 for the other way
     {
         SKey key("_MouseZ");
         key.Vote = vote;
@@ -115,8 +115,8 @@ void SetAsGlobalClip(Editor& editor)
 
 // Tracks and blocks.
 
-// Returns false for a CGameCtnMediaBlockFx that blurs, because such blocks exist only in old clips, and for one whose
-// effect the scene lacks.
+// Returns false if the scene lacks the effect that blocks of this kind need. Also returns false for each kind of
+// CGameCtnMediaBlockFxBlur, because such blocks exist only in old clips.
 bool HasEffect(const Editor& editor, u32 kind)
 {
     if (!IsClassIdKindOf(kind, ClassIdOf<CGameCtnMediaBlockFx>)) return true;
@@ -350,8 +350,8 @@ bool CGameCtnZizuzUzeveda::OnInputEvent(const SInputValue& input)
         const bool isPressed = row.Key.IsPressed(event, modifiers) || row.OtherKey.IsPressed(event, modifiers);
         if (isPressed && row.IsAvailable(*this)) QueueCommand(command);
     }
-    // The cameras get the events of the right mouse button even if a command has used them: a click turns the place
-    // where a recording starts, and a drag turns the view.
+    // The cameras also get the right mouse button if a command has used it, because it has two uses: a click turns the
+    // place where a recording starts, and a drag turns the view.
     const bool isUsed = m_Queue.size() != before;
     return (isUsed && event.Input != Input("_MouseButRight")) || Cameras->OnInputEvent(event) || isUsed;
 }

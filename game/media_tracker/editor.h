@@ -97,8 +97,8 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void InsertNewBlock(s32 track, u32 kind);
     void InsertKey();
     void OnClipChanged(); // updates the clip player, and marks the map as modified if the clip belongs to it
-    // Adds the ghosts of imported `tracks` to the numbered ones, so that the cameras in these tracks still look at the
-    // same ghosts.
+    // Numbers the ghosts in imported `tracks` after those that the editor already has, and changes the cameras in these
+    // tracks accordingly, so that they still look at the same ghosts.
     void NumberGhostsOf(std::span<const CMwNodRef<CGameCtnMediaTrack>> tracks);
     // To be called after a change of the ghost's name, skin or lights.
     void RefreshSelectedGhost();
@@ -115,7 +115,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void OnClipRow(u32 row) { SetSelection({ s32(row) }); }
     void OnTrackRow(u32 row) { Select(s32(row)); }
     void OnTrackPageChanged(u32 page);
-    // in seconds; returns 0 unless the map's intro or podium clip is edited
+    // returns how long the map's intro or podium clip usually is, in seconds, or 0 if another clip is edited
     float GetUsualIntroOrPodiumLength() const;
     bool IsClipCameraChosen() const { return IsCameraClip && EditedClip && EditedClip->HasCameraBlock(); }
     CGameCtnChallenge* GetMap() const; // may be null
@@ -136,7 +136,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     bool IsUiVisible = true;
     bool DrawGhostPaths = false, DrawCameraPaths = false;
     EFxColorsZ FxColorsZMode = EFxColorsZ::Near;
-    // Where the free camera begins.
+    // The view of the free camera when the editor opens.
     SCameraOrbital InitialCameraLocation{ { 500, 0, kPi / 4, { 200, 0, 200 } }, { .Fov = 60 } };
     CMwNodRef<CGameSafeFrame> SafeFrame;
     CMwNodRef<CGameCtnMediaBlockEditor> BlockEditor; // the extra editor of the selected block, or null
@@ -154,8 +154,8 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
 
     void StartGroupPreview(); // defined in tasks.cpp
     void StopGroupPreview();
-    // Copies the clip, together with the tracks that are shown beside it. If the copy has no camera, it gets one with
-    // the view of the free camera.
+    // Returns a copy of the edited clip for a preview, a video or a picture. The ghosts of GhostList are in this copy,
+    // too. If the copy has no camera, it gets one with the view of the free camera.
     CMwNodRef<CGameCtnMediaClip> BuildShootClip();
 
     const std::unique_ptr<CEditedValues> Values;

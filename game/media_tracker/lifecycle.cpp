@@ -92,7 +92,7 @@ void CGameCtnZizuzUzeveda::Activate()
     if (EditedClipGroup && EditedClipGroup->Clips.empty()) {
         const bool wasModified = GetMap()->IsModified;
         RunCommand(kClipInsert);
-        // The editor has added this clip by itself: the user has not changed the map.
+        // The editor has added this clip by itself, so the map does not count as modified because of it.
         GetMap()->IsModified = wasModified;
     }
     const auto [width, height] = ZizuzUzevedaContext->SafeFrame;
@@ -167,8 +167,8 @@ bool CGameCtnZizuzUzeveda::GetDriveStart(SDriveStart* driveStart) const
     return true;
 }
 
-// Hides the editor's screen and its safe frame, because other code may show the scene, or take pictures of it, while
-// the editor is suspended.
+// Hides the editor's screen, and the frame that shows how much a picture or a video would hold (CGameSafeFrame),
+// because other code may show the scene, or take pictures of it, while the editor is suspended.
 void CGameCtnZizuzUzeveda::Suspend()
 {
     CGameCtnEditor::Suspend();
@@ -176,7 +176,7 @@ void CGameCtnZizuzUzeveda::Suspend()
     if (!SafeFrame || !SafeFrame->IsEnabled()) return;
     SafeFrame->SetEnabled(false);
     m_MustRestoreSafeFrame = true;
-    // Places the view anew, because it need not leave room for the safe frame any more.
+    // Sets the camera's view anew, because the safe frame has changed it.
     if (GameCamera) GameCamera->SetCameraState(GameCamera->GetCameraState());
 }
 

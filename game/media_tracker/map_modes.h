@@ -27,7 +27,8 @@ public:
     void TakePickedLevel();
 
     const GmNat3& GetCell() const { return m_Cell; }
-    // Returns the chosen start, once after each StartGhostRecording. Otherwise returns false.
+    // Sets `location` to the start that the user has chosen, and returns true, but only once after each
+    // StartGhostRecording. Otherwise returns false.
     bool TakeStart(GmIso4* location);
 
 private:

@@ -383,7 +383,7 @@ TEST_F(MediaTracker, CameraTargetsFollowGhostsWhenTracksChange)
 
     Set("ButExportClip");
     Answer("ButtonSave");
-    Editor->RemoveTrack(0); // removes the track of cameras, because an import adds none beside it
+    Editor->RemoveTrack(0); // a clip that already has a track of cameras would get none from the import
     Set("ButImportClip");
     Game->BasicDialogs->String = u"Clip.Clip.Kvz";
     Answer("ButtonSave");

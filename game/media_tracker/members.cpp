@@ -128,7 +128,7 @@ void SwitchOffBlock(Editor& editor) { editor.GetSelectedBlock()->SwitchOff(); }
 void Rename(Editor& editor, const char* list, s32 row)
 {
     if (!editor.Screen || !editor.CanEdit() || row < 0) return;
-    editor.MarkMapAsModified(); // marks the map now, because the control stores the typed name without this code
+    editor.MarkMapAsModified(); // marks the map now, because the editor is not told when the name has been typed
     editor.Screen->FocusName(list, u32(row));
 }
 
@@ -158,7 +158,7 @@ void ChooseReferenceGhost(Editor& editor, u32 ghost)
 
 } // namespace
 
-// The condition of a clip's trigger. Only the user reads it: the clip starts regardless of it.
+// The condition of a clip's trigger. The editor shows and stores it, but the clip starts regardless of it.
 enum class EMediaTriggerCondition : u32 {};
 template <>
 inline constexpr SMwEnum EnumOf<EMediaTriggerCondition> = {

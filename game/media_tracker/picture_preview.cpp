@@ -79,7 +79,7 @@ EAnswer ReadKeys(const CInputPort& port)
     SInputEvent event;
     for (SInputEventIterator events = port.GetFrameEvents(); events.Next(&event);) {
         if (event.Input == Input("_Escape") && event.Value != 0) return EAnswer::Cancel;
-        // every key begins with _TextChar, even Escape, whose own event follows
+        // Each pressed key sends _TextChar first, even Escape. So the loop goes on, because _Escape may follow.
         if (event.Input == Input("_TextChar")) answer = EAnswer::Save;
     }
     return answer;

@@ -64,8 +64,8 @@ public:
         const CGameCtnMediaBlock* const selected = m_Editor.GetSelectedBlock();
         if (!CanEdit() || !selected) return;
         if (picked.GetClassId() == selected->GetClassId()) m_Editor.Values->LoadKey(picked, key);
-        // If the picked key is in the selected block, its whole value is copied to the selected key. LoadKey is not
-        // enough, because some blocks, such as triangles, have no values that it could load.
+        // A click with Ctrl on a key of the selected block copies the whole value of this key to the selected one.
+        // LoadKey is not enough for that, because some blocks, such as triangles, have no values that it could load.
         const s32 to = m_Editor.GetSelection().Key;
         if (&picked != selected || to < 0) return;
         picked.CopyKeyValue(key, u32(to));
@@ -315,7 +315,7 @@ CTrackerScreen::CTrackerScreen(CGameCtnZizuzUzeveda& editor)
     m_Root = root;
     if (editor.GameCamera && editor.GameCamera->SceneCamera) editor.GameCamera->SceneCamera->AddOverlay(*m_Scene);
 
-    // Hidden controls have no size, and the last editor that used the scene has hidden them.
+    // Shows the controls now, because hidden ones have no size, and the last editor that used them has hidden them.
     SetShown(true);
     editor.SetViewRectFromCard(FindControlByName(m_Root.Get(), "QuadDrawRect"), *m_Scene);
     const char* const timeLineFrame = editor.IsSimpleMode ? "FrameSimpleTimeLine" : "FrameTimeLine";

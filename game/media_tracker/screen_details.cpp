@@ -53,7 +53,7 @@ constexpr SConditionalControl kConditionalControls[] = {
     { "FrameBlockFxColors", "FrameBlockFxColorsFarZ", ShowsFarColors },
     { "FrameBlockFxBlurDepth", "EntryFocusZ", HasFocusDistance },
     { "FrameBlockFxBlurDepth", "LabelFocusZ", HasFocusDistance },
-    { "FrameBlockSound", "SliderPan", Never }, // never shown, because mono sounds have a position instead
+    { "FrameBlockSound", "SliderPan", Never }, // never shown, because Position has replaced Pan in SMediaSoundKey
     { "FrameBlockSound", "EntryPosX", HasPlacedSound },
     { "FrameBlockSound", "EntryPosY", HasPlacedSound },
     { "FrameBlockSound", "EntryPosZ", HasPlacedSound },

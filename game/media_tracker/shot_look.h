@@ -7,8 +7,9 @@
 class CShotLook {
 public:
     virtual ~CShotLook() = default;
-    // The number of frames that the engine draws for one frame of a video, or for one of the `passCount` moments that a
-    // single picture takes in. This number can change with the camera, because a lens that blurs needs another number.
+    // Returns how many frames the engine draws for one frame of a video, or for one of the `passCount` moments that a
+    // single picture takes in. These can be several, because motion blur is made of many frames. Their number can
+    // change with the camera, because a lens that blurs needs another number.
     virtual u32 CountFramesPerMoment() const = 0;
 };
 std::unique_ptr<CShotLook> ShowAsShot(CGameCtnMediaContext& context, const CGameCtnMediaShootParams& params,

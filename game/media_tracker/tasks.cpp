@@ -56,7 +56,8 @@ public:
     {
         if (!m_Editor->MediaClipPlayer) return; // the editor is no longer active
         const CGameCtnZizuzUzevedaContext& context = *m_Editor->ZizuzUzevedaContext;
-        if (context.ClipOutsideMap) // runs the clip's ConfigScript again, because other clips have reset its settings
+        // Runs the clip's ConfigScript again, because the end of another clip may have reset its settings.
+        if (context.ClipOutsideMap)
             CGameCtnMediaClipConfigScriptContext(context.MediaContext.Get()).Run(context.ClipOutsideMap->ConfigScript);
         m_Editor->ReloadClip();
         m_Editor->SetSelection(m_Selection);
@@ -170,7 +171,8 @@ CMwRoutine ComputeShadows(FEditor editor)
     if (quality) co_await HmsLightMapComputeCurrent(app, { .Quality = quality });
 }
 
-// Runs twice for each ghost: first the user chooses the start, and then the user drives from there.
+// Records a ghost for the clip. Called twice for each ghost: the first call lets the user choose where to start, and
+// the second one lets the user drive from there.
 CMwRoutine RecordGhost(FEditor editor)
 {
     if (editor->EditionMode != Editor::kRecordGhost) {
@@ -195,8 +197,8 @@ CMwRoutine RecordGhost(FEditor editor)
     if (ghost && editor->EditedClip == clip) editor->AddTrack(CreateGhostTrack(MakeMediaRun(*ghost), time).Get());
 }
 
-// Lets the user edit `text`. Returns the new text once it compiles and the user is done, or nothing if the user gives
-// up.
+// Lets the user edit the script `text`. Returns the new script once it compiles and the user is done, or nothing if the
+// user gives up.
 CMwRoutineOf<std::optional<CFastString>> EditText(FEditor editor, CFastString text, u32 contextClassId)
 {
     const CMwNodRef<CPlugFileTextScript> script = new CPlugFileTextScript;
@@ -260,7 +262,8 @@ CMwRoutine ChooseSound(FEditor editor)
         });
 }
 
-// Lets the user choose a skin for the car that the ghost drives. The article of the car keeps its CurrentSkin.
+// Lets the user choose a skin for the car that the ghost drives. The dialog stores the choice in the CurrentSkin of the
+// car's article, which gets its former value back afterwards.
 CMwRoutine ChooseSkin(FEditor editor)
 {
     CGameCtnApp& app = *editor->App;
@@ -281,7 +284,8 @@ CMwRoutine ChooseSkin(FEditor editor)
     editor->RefreshSelectedGhost();
 }
 
-// Takes a picture of the present view for the selected block, which adds it to the camera maps of the scene.
+// Takes a picture of what the camera sees now, for the selected block. The block gives the picture to the renderer,
+// together with the location and the lens of the camera.
 CMwRoutine ShootCameraMap(FEditor editor)
 {
     constexpr u32 kSize = 512;
@@ -337,8 +341,9 @@ CMwRoutineOf<EEditorStatus> CGameCtnZizuzUzeveda::RunEditor()
     }
 }
 
-// Returns a copy of the edited clip, together with the ghosts that are shown beside it and the camera that follows the
-// local player. If there is no camera at all, the copy shows the view of the free camera.
+// Returns a copy of the edited clip, for previews, videos and pictures. The copy also gets the tracks that the editor
+// adds to the view: the ghosts of GhostList, and a camera that follows the local player. If there is no camera at all,
+// the copy shows the view of the free camera.
 CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
 {
     const CMwNodRef<CGameCtnMediaClip> clip = EditedClip ? CloneNodViaArchive(*EditedClip) : nullptr;
@@ -351,12 +356,12 @@ CMwNodRef<CGameCtnMediaClip> CGameCtnZizuzUzeveda::BuildShootClip()
     for (const auto& track : MediaClipPlayer->GetEdMediaTracks()) beside.push_back(CloneNodViaArchive(*track));
     const s32 count = s32(m_GhostBlocks.size()),
               ownCount = s32(clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>).size());
-    // The new numbers of the ghosts. The local player keeps number 0. The clip's own ghosts come after those of the
-    // tracks beside it, because these tracks come first in the copy.
+    // The new numbers by which the copy refers to the ghosts. The local player keeps number 0. The clip's own ghosts
+    // come after those of the editor's tracks, because the editor's tracks come first in the copy.
     std::vector<s32> numbers = { 0 };
     for (s32 i = 0; i < count; ++i) numbers.push_back((i + count - ownCount) % count + 1);
     clip->RenumberGhosts(numbers);
-    // The tracks beside the clip come first, so that the clip's own cameras prevail.
+    // The editor's tracks come first, so that the clip's own cameras prevail over the editor's camera.
     clip->Tracks.insert(clip->Tracks.begin(), beside.begin(), beside.end());
     if (!GhostList.empty() && clip->LocalPlayerGhostId == CGameCtnMediaClip::kNone) clip->LocalPlayerGhostId = 1;
     if (clip->HasCameraBlock()) return clip;

@@ -139,7 +139,9 @@ void CGameCtnMediaBlockEditorTriangles::AddCorner(u32 vertex, bool isNew)
     if (std::ranges::find(m_Corners, vertex, &SCorner::Vertex) != m_Corners.end()) return;
     m_Corners.push_back({ vertex, isNew });
     if (m_Corners.size() < 3) return;
-    if (!isNew) RecordUndo(); // AddVertex has done so for a new vertex: undo removes vertex and triangle together
+    // For a new vertex, AddVertex has already called RecordUndo, so that undo removes the vertex and the triangle
+    // together.
+    if (!isNew) RecordUndo();
     m_Block->Triangles.push_back({ m_Corners[0].Vertex, m_Corners[1].Vertex, m_Corners[2].Vertex });
     m_Corners.clear();
     OnShapeChanged();
@@ -313,7 +315,8 @@ std::optional<GmVec3> CGameCtnMediaBlockEditorTriangles::FindNewPoint(GmVec2 poi
         return origin + direction * way;
     }
     if (!m_LineOrigin) return {};
-    // Find the point on the axis through m_LineOrigin that is nearest to the ray.
+    // Find the point on the line through m_LineOrigin, along m_LineAxis, that is nearest to the ray from the camera
+    // through the pointer.
     GmVec3 axis;
     (m_LineAxis == 0 ? axis.x : m_LineAxis == 1 ? axis.y : axis.z) = 1;
     const float along = Dot(axis, direction), across = 1 - along * along;

@@ -76,7 +76,7 @@ TEST_F(TrianglesEditor, UndoAndRedoIncludeInsertedKeys)
     EXPECT_EQ(Block.Keys.Keys[0].Positions[1], (GmVec3{ 1, 5, 0 }));
     Do({ "Undo" });
     Tool().AddVertex({});
-    Do({ "Redo" }); // does nothing, because the shape has changed since
+    Do({ "Redo" }); // does nothing, because AddVertex has changed the shape after "Undo"
     EXPECT_EQ(Block.GetKeyCount(), 2u);
     EXPECT_TRUE(IsValid());
 }

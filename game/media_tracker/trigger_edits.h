@@ -8,5 +8,6 @@
 u32 FindOtherClipInBox(const CGameCtnMediaClipGroup& group, u32 clip, const GmNat3& from, const GmNat3& to);
 // Adds the cells of the box to the trigger, or removes them if the trigger already has the cell `decidingCorner`.
 void ToggleTriggerBox(SGameCtnMediaClipTrigger& trigger, const GmNat3& decidingCorner, const GmNat3& otherCorner);
-// Moves the clip's reference frame to `cell`. If the frame is already there, turns the frame instead.
+// Ties the clip to `cell`. When this cell is moved, for example with a macroblock, what the clip shows moves with it.
+// If the clip is tied to `cell` already, turns the trigger's Dir by 90 degrees instead.
 void SetOrTurnTriggerReference(SGameCtnMediaClipTrigger& trigger, const GmNat3& cell);

@@ -19,13 +19,15 @@ public:
     virtual void AddNextDrawnFrame() = 0;
     virtual void AddVideoSound(CPlugFileSnd& sound) = 0;
     virtual void EndVideo() = 0;
-    // Returns null if the renderer keeps no saved picture.
+    // Returns the last picture that the renderer has saved, or null if the renderer does not keep it.
     virtual CMwNodRef<CPlugBitmap> GetLastSavedPicture() = 0;
 
     // How the renderer draws a shot or its preview. The renderer only reads these options.
     struct SShotOptions {
         bool HqCarReflects = false, ReflectSubSample = false, ReflectRayCast = false;
-        bool TileSplit = true; // true: each tile gets a file of its own; false: all tiles become one picture
+        // A picture can be drawn in parts, the tiles. If TileSplit is true, each tile gets a file of its own. Otherwise
+        // all tiles become one picture.
+        bool TileSplit = true;
     } ShotOptions;
 
 protected:

@@ -25,8 +25,7 @@ constexpr s32 kScreenShotsFolder = 28; // the number of the folder for screensho
 
 CSystemFids* GetFolder() { return UserFolders().GetFolder(SSystemStdFolders::kOfUser, kScreenShotsFolder); }
 
-// A part of a picture that may be too large to be drawn at once. The tiles are made one after the other, each of them
-// completely.
+// One part of a picture that may be too large to be drawn at once. ShootClip plays the clip again for each tile.
 struct SShotTile {
     static u32 Count(const CGameCtnMediaShootParams& params)
     {
@@ -127,9 +126,9 @@ CHmsViewport::ECapture GetPictureKind(const CGameCtnMediaShootParams& params)
                                       : CHmsViewport::ECapture::Bmp;
 }
 
-// Makes the full name of a picture's file. The number in the name is free, or that of the oldest picture if all 99 are
-// taken. If each tile gets its own file, the renderer adds the place of the tile to the name. A number is then taken if
-// the file of the first tile with this number exists.
+// Returns the full name for the file of a new picture, with the first number that is free. If all 99 numbers are taken,
+// uses that of the oldest picture. If each tile gets its own file, the renderer adds the place of the tile to the name.
+// A number is then free if the first tile has no file with this number.
 CFastStringInt MakePictureName(const CSystemFids& folder, const CGameCtnMediaShootParams& params)
 {
     using enum CGameCtnMediaShootParams::EFormat;
@@ -143,7 +142,7 @@ CFastStringInt MakePictureName(const CSystemFids& folder, const CGameCtnMediaSho
 
 void RequestPicture(CHmsViewport& viewport, const CGameCtnMediaShootParams& params)
 {
-    // A picture that is taken in tiles has one name, which is made for the first tile.
+    // All tiles of a picture share one name, which is made for the first tile.
     const bool isFurtherTile = viewport.ScreenShotTile.value_or(SHmsNat2()) != SHmsNat2();
     if (const CSystemFids* const folder = isFurtherTile ? nullptr : GetFolder())
         viewport.ScreenShotFullName = MakePictureName(*folder, params);
@@ -151,7 +150,7 @@ void RequestPicture(CHmsViewport& viewport, const CGameCtnMediaShootParams& para
 }
 
 // Shows the picture to the user, and deletes its file if the user does not want it. Does nothing if each tile has its
-// own file: a file under the name without a tile would be an older picture.
+// own file, because ScreenShotFullName is then the name of no tile, but perhaps of an older picture.
 CMwRoutine LetUserKeepPicture(CMwNodRef<CGameCtnMediaContext> context, CMwNodRef<CGameCtnMediaShootParams> params)
 {
     const bool isSplit = params->TileSplit && SShotTile::Count(*params) > 1;
@@ -221,7 +220,7 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
     // `all`: how many drawn frames make up the picture, or the present frame of the video. `missing`: how many of them
     // are still to come.
     u32 missing = 0, all = 0, heardMs = 0;
-    // A picture takes its whole duration, even beyond the end of the clip.
+    // A picture is drawn until its duration is over, even if the clip ends earlier.
     for (SSteps steps(range, skipped, fps * look->CountFramesPerMoment()); isPicture || steps.Now <= steps.End;) {
         if (wait && wait->IsWaitCancelled()) co_return EShotEnd::Cancelled;
         if (SCameraUser().IsDown(Input("_Escape"))) co_return EShotEnd::Escaped;
@@ -270,7 +269,8 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot)
         co_await ShowMessage(shot.Context->Dialogs.Get(), Translated(u"There is no display to take the picture from."));
         co_return true;
     }
-    // When the viewer attaches the blocks of the clip, they must already know that they are being shot.
+    // IsShooting must be set before the viewer gets the clip, because the ghosts of the clip then choose how detailed
+    // their cars are.
     const CScopedValue shooting(shot.Context->IsShooting, true);
     if (shot.Ranges.empty()) shot.Ranges = { { shot.Clip->PlayStartTime, shot.Clip->GetDuration() } };
     const struct SPlaying {
@@ -287,7 +287,8 @@ CMwRoutineOf<bool> ShootClip(SMediaShot shot)
         for (const SMediaShot::SRange range : shot.Ranges) {
             const EShotEnd end = co_await ShootRange(shot, range, playing.Viewer, tile);
             if (end == EShotEnd::Whole) continue;
-            // Ends the clip, because time runs normally again while the message is open, and the clip would be heard.
+            // Ends the clip before the message below is shown. Otherwise the clip would be heard, because time runs
+            // normally again.
             playing.Viewer->Release();
             CGameDialogs* const dialogs = end == EShotEnd::Escaped ? shot.Context->Dialogs.Get() : nullptr;
             if (dialogs)

@@ -22,8 +22,9 @@ struct SMediaShot {
 // Returns the parts of the clip that its shoot blocks mark for videos, or nothing if the clip has no such blocks.
 std::vector<SMediaShot::SRange> GetShootRanges(const CGameCtnMediaClip& clip);
 
-// Plays a clip, one step in each frame of the engine, and writes what is drawn: a video for each range, or a single
-// picture of the whole duration. Returns false if the user cancels.
+// Plays a clip, one step in each frame of the engine, and writes a video of each range. If `Params` asks for a picture
+// with a duration, writes a picture instead, which takes in all of this time, like a long exposure. Returns false if
+// the user cancels.
 CMwRoutineOf<bool> ShootClip(SMediaShot shot);
 
 // Takes a picture of the scene as it is now. Returns false if there is no display.

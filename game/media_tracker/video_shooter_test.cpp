@@ -92,7 +92,7 @@ TEST_F(VideoShooter, FrameCountDependsOnVideoFps)
 
 TEST_F(VideoShooter, LeavesNothingBehindWhenItEndsEarly)
 {
-    // the port reports the inputs that menus know, such as Escape
+    // makes the port report Escape, which cancels the shot, and the other inputs of menus
     Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed);
     Frames(2);
     const std::string before = GetState();

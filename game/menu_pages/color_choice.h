@@ -12,8 +12,8 @@ public:
     CColorChooserListener(const CColorChooserListener&) = delete;
     ~CColorChooserListener() { Release(); }
 
-    // Stops listening to the former chooser. Gives `color` and `listener` to `chooser`, or only `color` if `chooser`
-    // already has a listener. `chooser` may be null.
+    // Stops listening to the chooser of the last call. Gives `color` and `listener` to `chooser`, or only `color` if
+    // `chooser` already has a listener. `chooser` may be null.
     void Bind(CControlColorChooser* chooser, const GmColor& color, CListener listener)
     {
         Release();

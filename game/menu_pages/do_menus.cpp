@@ -48,7 +48,7 @@ static void EnterMenus(CGameCtnMenusDrovaSphere& menus)
         menus.CurrentPage = EMenuPage::Start;
     menus.ShowPage(menus.CurrentPage);
     if (!menus.CurrentFrame && menus.MenuResult == EMenuResult::None)
-        menus.ShowPage(EMenuPage::Main); // the former page may be one that cannot be shown a second time
+        menus.ShowPage(EMenuPage::Main); // CurrentPage could not be shown
     menus.Part<CMainPage>().WarnOfNewerAccount();
 }
 
@@ -115,8 +115,8 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
     }
     if (App->Editor || (IsBeyondMenus(*App) && CurrentPage != EMenuPage::SkinEditor)) {
         if (CurrentPage != EMenuPage::Servers) CurrentPage = EMenuPage::Main;
-        // The map editor asks about unsaved changes before it quits. During a test drive it is not told to quit,
-        // because it does so by itself after the drive if an action is pending.
+        // Tells the editor to quit. The map editor asks about unsaved changes first. During a test drive, the editor is
+        // not told: it quits by itself after the drive, because it sees that a request waits.
         const bool isTested = App->Switcher && App->Switcher->GetMode() == CGameSwitcher::EMode::Playground;
         if (App->Editor && !isTested) RunMemberAction(*App->Editor.Nod(), "Quit");
         return true;

@@ -146,7 +146,8 @@ CFastStringInt CInputsPage::GetKeysText(const CInputBindingsConfig& config, cons
         if (!device) continue;
         if (!text.empty()) text += u", ";
         text += device->GetObjectInfo(binding.ObjectIndex).Name;
-        // Adds the number of the pad, which `Param` tells: 0 is "Pad 0", 1 and 2 are both "Pad 1", 3 is "Pad 2".
+        // Adds the number of the pad to the name of its button or axis. `Param` tells the number: 0 is "Pad 0", 1 and 2
+        // are both "Pad 1", 3 is "Pad 2".
         if (device->GetKind() == EInputDeviceKind::Pad)
             text += Widen(Format(" (Pad %u)", binding.Param >= 2 ? binding.Param - 1 : binding.Param));
     }
@@ -254,7 +255,7 @@ CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
     if (CInputPort* const port = GetPort(*menus); port && page.m_Chosen) {
         const CShownDialog message(*menus->BasicDialogs, menus->BasicDialogs->DoMessage(
                                                              u"Press new key\n(or 'Escape' to cancel)", {}, {}, false));
-        const CInputsCapture capture(*port); // made last, because showing the message may change the port's mode
+        const CInputsCapture capture(*port); // must follow the message, because showing it may change the port's mode
         for (bool isCancelled = false; !object && !isCancelled && page.m_Chosen;
              object = page.FindUsedInput(&isCancelled))
             co_await NextFrame();
@@ -262,7 +263,7 @@ CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
     const CMwNodRef<CInputBindingsConfig> config = page.GetListedBindings();
     if (!object || !config) co_return;
 
-    // Keeps the device alive until the player has answered.
+    // Keeps the device alive until the player has answered the question below.
     const CMwNodRef<CInputDevice> device = object->Device;
     const CFastStringInt name = device->GetObjectInfo(object->Index).Name;
     u32 devicePart = 0;

@@ -9,7 +9,8 @@ class CInputBindingsConfig;
 class CInputDevice;
 struct SInputDesc;
 
-// The page that lists the actions of a set with their keys, and on which the player gives them other keys.
+// The page that lists actions of the player, such as "Steer", with their keys, and on which the player chooses other
+// keys for them.
 class CInputsPage : public CGameMenusPart {
     MW_PART(CInputsPage, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

@@ -99,7 +99,9 @@ TEST_F(InputsPage, TakesTheFirstKeyThatFits)
     EXPECT_EQ(GetKeys("Analyser"), u"A, -");
     EXPECT_EQ(Assign("Analyser",
                      [&](u32) {
-                         Key(SDL_SCANCODE_A, false); // only B fits: A is let go, and the axis is no button
+                         // Only B fits, because the action needs a button that is pressed: A is released, and the axis
+                         // is no button.
+                         Key(SDL_SCANCODE_A, false);
                          SetAxis(1, 1);
                          Key(SDL_SCANCODE_B, true);
                      }),

@@ -19,7 +19,8 @@
 using EAction = SGamePendingAction::EKind;
 static constexpr std::string_view kRemovesBuddy = "*remove*";
 
-// Returns the title for maps that name none. Only two environments have such a title.
+// Returns the title in which maps of the environment `collection` are played if they name none. Only two environments
+// have such a title.
 static CMwId GetDefaultTitle(CMwId collection)
 {
     const std::string_view name = GetCollectionName(collection);
@@ -28,8 +29,8 @@ static CMwId GetDefaultTitle(CMwId collection)
 
 namespace {
 
-// The title, map or replay that an action is about. Keeps the entry of the map or replay alive, even if the lists drop
-// it meanwhile.
+// The title, map or replay that an action is about. Keeps the entry of the map or replay alive, even if MapInfoCache or
+// ReplayRecordInfos drops it while the action runs.
 struct SSubject {
     explicit SSubject(const SGamePendingAction& action) : Title(action.Title)
     {
@@ -58,8 +59,8 @@ struct SSubject {
 
 } // namespace
 
-// Whether the action must have a title. All other actions can be done in the present title, even playing one of the
-// player's own maps that names no title.
+// Returns whether the action is refused if no title is known for it. All other actions are then carried out in the
+// loaded title. One of them is PlayMap, which plays the player's own maps.
 static bool NeedsTitle(EAction kind)
 {
     return (kind >= EAction::PlayDownloadedMap && kind <= EAction::ViewReplay) || kind >= EAction::TryScore;
@@ -129,7 +130,8 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
 {
     if (action.Kind == EAction::Join) {
         if (!menus->App) co_return;
-        // The menus see this request, and end with PlayAsAsked unless its title is missing.
+        // The menus find this request in the next frame. They then end with PlayAsAsked, or refuse the request if its
+        // title is missing.
         menus->App->ServerRequest = action.Server;
         menus->App->RunningAction = action;
         co_return;
@@ -148,12 +150,13 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
             co_return;
         }
         if (menus->Background && action.Kind != EAction::PlayMap) menus->Background->SetEnabled(false);
-        if (!co_await menus->Platform->LoadTitle(title)) co_return; // LoadTitle has said why
+        if (!co_await menus->Platform->LoadTitle(title)) co_return; // LoadTitle itself tells the player about errors
     }
     if (action.Kind >= EAction::AddBuddy && action.Kind <= EAction::AddFavourite) co_await RunForBuddies(menus, action);
     if (!menus->App) co_return;
     const EMenuResult result = GetResult(*menus, action, subject);
-    // Without a result, `MenuResult` keeps what the player may have chosen meanwhile.
+    // Without a result, `MenuResult` stays as it is, because the player may have chosen something in the menus while
+    // the action ran.
     if (result == EMenuResult::None) co_return;
     menus->MenuResult = result;
     menus->App->RunningAction = action;
@@ -184,7 +187,8 @@ static void DeleteIfTemporary(const CGameCtnApp& app, const CMwNodRef<CSystemFid
 void CleanUpAfterAction(CGameCtnMenusDrovaSphere& menus)
 {
     if (!menus.App || !menus.App->RunningAction) return;
-    // A player who joins a server of another title passes through the menus. The action is not over then.
+    // If a server needs another title than the loaded one, the player passes through the menus on the way to the
+    // server. The action is not over then.
     const bool goesOn = menus.App->RunningAction->Kind == EAction::Join && menus.Platform;
     if (goesOn && menus.Platform->GetWaitingGame().IsThere) return;
     const SGamePendingAction action = *std::exchange(menus.App->RunningAction, {});
@@ -196,7 +200,8 @@ void CleanUpAfterAction(CGameCtnMenusDrovaSphere& menus)
     menus.App->PendingReplayInfo = nullptr;
     menus.ChosenReplays.clear();
     if (!subject.File) return;
-    // PlayMap starts a map that the player keeps. Other actions may have downloaded their file for this time only.
+    // The file of an action may have been downloaded for this time only. This does not hold for PlayMap, which starts a
+    // map that the player keeps.
     if (action.Kind != EAction::PlayMap) DeleteIfTemporary(*menus.App, subject.File);
     if (subject.File->Exists()) return;
     if (subject.Map) MapInfoCache().RemoveFromCache(*subject.Map);

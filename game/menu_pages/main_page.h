@@ -18,8 +18,8 @@ class CMainPage : public CGameMenusPart {
     // before the main page is shown, because the main page forgets the server.
     bool JoinPendingServer();
     CMwNodRef<CGameCtnNetServerInfo> PendingServer;
-    // Warns once if a newer version of the game has changed the account, because what the player changes in it here is
-    // lost.
+    // Warns the player once if a newer version of the game has changed the account, because what the player changes in
+    // the account with this version is not kept.
     void WarnOfNewerAccount();
 
 private:

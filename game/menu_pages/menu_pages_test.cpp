@@ -230,8 +230,8 @@ TEST_F(MenuPages, ReturnToTheMainPageForLinks)
     EXPECT_FALSE(Menus->ResumeMenus()) << "nobody plays yet";
 }
 
-// If a downloaded document has led the player to a server, the browser opens again after the game. The browser stays
-// closed while the player only passes through the menus, because the server needs another title.
+// If a document from the in-game browser has led the player to a server, the browser opens again after the game. It
+// stays closed while the player only passes through the menus, because the server needs another title.
 TEST_F(MenuPages, BrowserReopensAfterAGameJoinedFromIt)
 {
     const CTestPageHost web;
@@ -421,7 +421,7 @@ TEST_F(MenuPages, MainPageOffersSoloOnlyWithACampaign)
 {
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     Game->Game.Title = title.Get();
-    // a playlist alone brings no card for solo games, because nothing plays it
+    // without a campaign, a playlist brings no card for solo games, because no code plays the playlist
     title->SoloPlaylistFid.Fid = new CSystemFidMemory;
     const CMwNodRef<CGameCtnCampaign> campaign = new CGameCtnCampaign;
     for (const bool hasCampaign : { false, true, false }) {

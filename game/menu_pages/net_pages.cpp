@@ -76,8 +76,8 @@ void CGameCtnMenusDrovaSphere::ShowDrovalinkPage(u32 context, const SPageAddress
         Part<CDrovalinkPages>().Follow(CDrovalinkPages::EPage(page - kDrovalinkPages), address);
 }
 
-// Shows `address` in `page`. If another page has named the address, and not the player, only loads it, and only if
-// `page` is open already, because the player may be elsewhere by now.
+// An address that a page has named, and not the player, does not bring `page` to the front, because the player may be
+// elsewhere by now.
 void CDrovalinkPages::Follow(EPage page, const SPageAddress& address)
 {
     const auto shown = m_Pages[page];
@@ -90,7 +90,7 @@ void CDrovalinkPages::Follow(EPage page, const SPageAddress& address)
 void CDrovalinkPages::Update()
 {
     for (const auto& each : m_Pages)
-        if (const auto page = each) page->Update(); // the update may replace the page by another one
+        if (const auto page = each) page->Update(); // `page` stays alive, even if the update replaces `each`
 }
 
 void CDrovalinkPages::OnInputEvent(const SInputValue& event) const

@@ -13,8 +13,8 @@ class CDrovalinkPages : public CGameMenusPart {
     enum EPage : u32 { kOfPlayer, kHome, kPageCount };
     // Returns false if the menus have no container for the page, or if there is no `SGameDrovalinkHost`.
     bool ShowDrovalinkPage(EPage page, const SPageAddress& address);
-    // Shows `address` in `page`. If another page has named the address, and not the player, the address is only loaded,
-    // and only if `page` is open already.
+    // Loads `address` into `page`, and shows `page`. If another page has named the address, and not the player, only
+    // loads it, and only if `page` is open already.
     void Follow(EPage page, const SPageAddress& address);
     void Update();                                         // called in each frame
     void OnInputEvent(const SInputValue& event) const;     // passes events of the menus on to the visible page

@@ -4,7 +4,7 @@
 
 class CControlContainer;
 
-// Shows a title, and perhaps offers to load it.
+// The dialog that shows a title. With `offersToLoad`, it also asks the player whether to load the title.
 class CTitleDialog : public CGameMenusPart {
     MW_PART(CTitleDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

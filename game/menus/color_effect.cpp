@@ -48,7 +48,8 @@ void CGameMenuColorEffect::AddBeam(CFuncFullColorGradient& gradient)
     InterWidths.resize(ColorsBeam.size() + 1, kUsualWidth);
 }
 
-// Returns an element of `list`, or the usual value if the list is too short: tools write the lists one by one.
+// Returns an element of `list`, or the usual value if the list is too short. Lists can differ in length, because tools
+// write them one by one.
 static float ValueAt(const CFastArray<float>& list, size_t index)
 {
     return index < list.size() ? list[index] : kUsualWidth;

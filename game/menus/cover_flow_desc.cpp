@@ -117,7 +117,7 @@ void CGameCoverFlowDesc::ArchiveLayouts(CClassicArchive& archive)
     if (!CheckChunkVersion(archive, &version)) return;
     DoFields(archive, SpeedChangeGroup, SpeedZ);
     if (version >= 3) DoFields(archive, TransitionRotateAngleDegPrev, TransitionRotateAngleDegNext);
-    // In files of version 3, the two angles have another meaning.
+    // In files of version 3, the two angles have another meaning, so their values are dropped.
     if (version == 3) TransitionRotateAngleDegPrev = TransitionRotateAngleDegNext = 0;
     const u32 count = DoArrangementCount(archive);
     for (SLayout& layout : std::span(Layouts, count)) {

@@ -53,7 +53,7 @@ class CGameCtnMenus : public CMwNod {
     bool IsPageShown(const CGameMenuFrame* frame) const;
     virtual void SetupCardHeader(CGameMenuFrame* frame, const CFastStringInt& title, const CFastStringInt& subtitle,
                                  const CFastString& iconName);
-    EMenuPage CurrentPage = EMenuPage::Main; // the visible page, or the one that has led to it
+    EMenuPage CurrentPage = EMenuPage::Main; // the visible page or, if that page does not set it, the last one that did
     EMenuResult MenuResult = EMenuResult::None;
     CMwNodLink<CGameMenuFrame> CurrentFrame;
     SGameMenuBackground* Background = nullptr;

@@ -92,7 +92,7 @@ CGameDialogs::CAnswer CGameDialogs::ShowDialogFrame(CGameMenuFrame& frame, u32 p
     return answer;
 }
 
-// Closes the dialog before its owner is called, because the owner's action may show the next dialog. While
+// Closes the dialog before it calls OnYes or OnNo, because these may show the next dialog. While
 // KeepsAnsweredWaitMessages is set, a wait message stays open.
 void CGameDialogs::Answer(EDialogAnswer answer)
 {
@@ -244,7 +244,8 @@ void CGameDialogs::ShowWait()
         BindControlMember(FindControlByName(frame, "ButtonCancel"), this, "DoMessage_Ok");
         return Show(*frame, 0);
     }
-    // Without a message, the code that waits shows a screen of its own, so the menu of the dialogs is hidden.
+    // If the wait message has no text, the menu of the dialogs is hidden, because the code that waits shows a screen of
+    // its own.
     if (values.Message.empty()) {
         Dialogs->OnClosed = nullptr;
         if (IsDialogShown()) MenuContext->HideMenu(*Dialogs, m_PlaysSound);
@@ -430,7 +431,7 @@ void CGameDialogs::ShowFolder()
     auto* const list = FindNamed<CControlListCard>(FindDialogFrame("FrameDialogSaveAs"), "ListCardFiles");
     if (!list) return;
     FillFileRows(*list, DialogSaveAs_Files, { *this, &CGameDialogs::OnPickFile });
-    list->SetCurrentPage(0); // shows the first page, because the former folder may have had more pages
+    list->SetCurrentPage(0); // shows the first page, because the list may still be at a later page of the last folder
 }
 
 void CGameDialogs::OnPickFile(u32 index)

@@ -3,14 +3,14 @@
 #include "game/menus/drovalink3d_style.h"
 #include "hms/view/camera.h"
 
-// Describes pages in the 3D scene of the platform's menus: from where the camera sees them, and which of their parts
-// are boards of their own.
+// Describes pages in the 3D scene of the platform's menus: from where the camera sees each page, and which of its
+// controls have a 3D board as their background.
 class CGameDudavuvud3uVozuv : public CGameXmlNod {
     MW_CLASS(CGameDudavuvud3uVozuv, CGameXmlNod)
 
     struct SFrame {
         CMwId Name, Style, ControlName;
-        // The corners of the board. Only the point between them is used.
+        // Two opposite corners of the board. The scene only needs them to compute the middle of the board.
         GmVec2 Min = { -0.2f, -0.2f }, Max = { 0.2f, 0.2f };
         GmVec2 Anchor;
     };

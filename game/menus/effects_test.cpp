@@ -10,7 +10,8 @@ namespace {
 
 constexpr GmVec4 kBlack{ 0, 0, 0, 1 };
 
-// Two beams, red and green, over a text of width 1: gaps of 0.1, beams of 0.2.
+// A text of width 1 with two beams of colour, red and green. The beams are 0.2 wide, with gaps of 0.1 before, between
+// and behind them.
 struct MenuEffects : ControlScene {
     MenuEffects()
     {

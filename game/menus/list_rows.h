@@ -28,8 +28,8 @@ using CControlListItems = CFastBuffer<CMwNodRef<CControlListItem>>;
 void FillListItemFileRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select = {});
 void FillInputRows(CControlListCard& list, const CControlListItems& items, const CRowCall& select);
 void FillStr1Rows(CControlListCard& list, const CControlListItems& items, const CRowCall& select);
-// The row `selected` shows its mark, the others hide it. With kNoPlace all rows hide it. Without a value the mark stays
-// as it is in the card model.
+// The control "QuadSelected" marks the row `selected`, and is hidden in all other rows. With kNoPlace, no row is
+// marked. Without `selected`, the control stays as it is in the card model.
 void FillStrInt1Rows(CControlListCard& list, const CControlListItems& items, const CRowCall& select,
                      std::optional<u32> selected = {});
 void FillPlayerNameRows(CControlListCard& list, const CControlListItems& items);
@@ -46,8 +46,8 @@ void SetRowSelected(CControlBase& row, bool isSelected);
 // Rows for objects with a member "Name". `turnPage` gets the index of the page that the list turns to.
 void FillNamedRows(CControlListCard& list, const SRowObjects& objects, const CRowCall& select,
                    const CRowCall& turnPage);
-// Like FillNamedRows, but marks the row `globalRow` as global, and selects the row `selected`. `globalRow` and
-// `selected` can be kNoPlace, for no row.
+// Like FillNamedRows, but selects the row `selected`, and shows the control "QuadIsGlobal" in the row `globalRow` only.
+// Both can be kNoPlace, for no row.
 void FillNamedRowsWithGlobal(CControlListCard& list, const SRowObjects& objects, u32 globalRow, u32 selected,
                              const CRowCall& select, const CRowCall& turnPage);
 

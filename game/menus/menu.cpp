@@ -85,7 +85,7 @@ CGameMenu::~CGameMenu()
     while (!Frames.empty()) RemoveFrame(*Frames.back());
     if (!BackgroundCamera) return;
     BackgroundCamera->SetViewport(nullptr);
-    BackgroundCamera->RemoveFromScene(); // other code may keep the camera or its scene
+    BackgroundCamera->RemoveFromScene(); // the camera must leave the scene even if other code keeps one of them
 }
 
 void CGameMenu::OnCreate() { StyleSheet = new CControlStyleSheet; }
@@ -250,7 +250,9 @@ bool CGameMenu::OnInputEvent(const SInputValue& event)
     const auto held = Hold(this);
     CGameMenuFrame* const current = GetCurrentFrame();
     if (!current) return false;
-    const auto getWatcher = [this] { // looks for the watcher each time, because an event may end it
+    // Returns the object that watches the input of this menu, or null. It is looked up before each call, because an
+    // event may end it.
+    const auto getWatcher = [this] {
         SGameMenuInputWatcher* const watcher = SGameMenuInputWatcher::s_Current;
         return watcher && watcher->WatchedMenu == this ? watcher : nullptr;
     };

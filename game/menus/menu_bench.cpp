@@ -9,7 +9,7 @@
 
 enum EStep { kShow, kMoveFocus, kHide };
 
-// A menu with `count` buttons, just before the step that is measured.
+// A menu with `count` buttons, ready for the step that is measured: to be shown, to move the focus, or to be hidden.
 template <EStep Step> struct SMenuOfButtons {
     explicit SMenuOfButtons(u32 count)
     {

@@ -10,8 +10,8 @@ struct SMenuControl {
     SControlAvailability State = {};
 };
 
-// Binds the controls of a screen. The button in a card runs the card's action. Controls that the screen lacks are left
-// out. Controls whose member does not exist cannot be used.
+// Binds the controls of a screen. If a control is a card, the button in it runs the action. Controls that the screen
+// lacks are left out. Controls whose member does not exist cannot be used.
 void BindMenuControls(CGameCtnMenus& menus, CControlBase* screen, std::initializer_list<SMenuControl> controls);
 
 // Runs an action of an object by its name. Returns false if there is none, or if it fails.

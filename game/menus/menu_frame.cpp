@@ -88,9 +88,9 @@ void CGameMenuFrame::OnShow()
     FocusQuietly(FindNextFocusable(2));
 }
 
-// Remembers the place of the control that had the focus, because keys and pads need a control with the focus.
-// UpdateDirtyLayout gives the focus to a control that is at the same place then, as when a list is filled anew or the
-// page moves to another scene. If there is none, the focus goes to the first control of the page.
+// Called when the control with the focus disappears, for example because a list is filled anew, or the page moves to
+// another scene. Remembers the control's place. UpdateDirtyLayout then gives the focus to the control that is at this
+// place, or else to the first one of the page, because keys and pads need a control with the focus.
 void CGameMenuFrame::OnFocusGone()
 {
     CControlBase* const focused = GetDeepestFocused();
@@ -176,8 +176,8 @@ static GmVec3 GetMiddle(CControlBase& control)
 // through the next one, and after the last one through the first.
 static s32 GetFocusKey(u32 direction, const GmVec3& from, const GmVec3& to)
 {
-    // A unit has kSteps steps. A step across the direction counts as kRow steps along it: more than the whole screen
-    // has, which is two units wide.
+    // Distances are in steps: the screen is 2 * kSteps wide. A step across the direction counts as kRow steps along it,
+    // which is more than the whole screen has.
     constexpr s32 kRow = 384, kSteps = 64;
     // `sign` is positive for up and left, because y grows to the top and x to the left
     const float sign = direction == 1 || direction == 3 ? 1 : -1;

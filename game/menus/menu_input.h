@@ -12,7 +12,8 @@ public:
     virtual bool OnInputAfter(const SInputValue& event) = 0;
 
     static inline SGameMenuInputWatcher* s_Current = nullptr;
-    // Counts how often any menu has shown one of its frames. A change means that there is something new to see.
+    // Counts how often any menu has shown one of its frames. The number tells whether a new page has come up between
+    // the two presses of a double click.
     static inline u32 s_PagesShownSoFar = 0;
     const CGameMenu* WatchedMenu = nullptr;
 

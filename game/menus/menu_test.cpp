@@ -32,7 +32,7 @@ constexpr const char* kNewMenu = R"(
     01 DE CA FA)";
 
 struct Menus : ControlScene {
-    // Makes a menu with three rows of buttons, numbered as a text is read.
+    // Makes a menu with three rows of three buttons, numbered from left to right and from top to bottom.
     CMwNodRef<CGameMenu> NewGrid()
     {
         const CMwNodRef<CGameMenu> menu = NewMenu("Grid:");

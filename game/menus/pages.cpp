@@ -2,7 +2,7 @@
 
 #include "game/local_game.h"
 
-// A page without a row does not compile.
+// The program does not compile if a page has no row here.
 // clang-format off
 SMenuPage GetMenuPage(EMenuPage page)
 {

@@ -83,7 +83,7 @@ enum class EMenuResult : u32 {
     JoinServer = 36,
     LeaveServers = 37,
     SearchInternet = 38,
-    PlayAsAsked = 39, // result: play the networked game asked for, for example by a link
+    PlayAsAsked = 39, // join or start a server, as was requested, for example by a link
     AddGroup = 40,
     RemoveGroup = 41,
     ManageGroup = 42,

@@ -52,7 +52,7 @@ MW_CLASS_TABLE(CGameCtnPainterSetting) = {
         {0x006, kSaved, RUNS(it.ArchiveScenesAndRanges(archive))},
         {0x007, kSaved, STORES(it.MaterialPaint, it.MaterialFillColor, it.MaterialLayerBlend, it.MaterialLayerModulate)},
         {0x008, kSaved, STORES(it.BitmapBrushFade, it.BitmapStickerFade)},
-        // Old files hold these settings in chunks of CGameResources, which hands the chunks over.
+        // Old files hold these settings in chunks of CGameResources, which lets this table read them.
         {0x0302D00A, kReadOnly, STORES(it.MaterialPaint, it.BitmapBrushFade, it.BitmapStickerFade)},
         {0x0302D00B, kReadOnly, RUNS(
             DoFields(archive, it.MaterialPaint, it.BitmapBrushFade, it.BitmapStickerFade);

@@ -20,8 +20,8 @@ class CGameCtnPainterSetting : public CMwNod {
     // The smallest and the largest scale of each tool.
     GmVec2 MinMaxScaleFill{ 0.01f, 1 }, MinMaxScaleSticker{ 0.03f, 1 }, MinMaxScaleStickerText{ 0.1f, 1 },
         MinMaxScaleBrush{ 0.01f, 0.4f }, MinMaxScaleBrushText{ 0.06f, 1 };
-    // How much a step of the wheel turns the tool, in radians, and how much it changes the tool's scale: by a part of
-    // the scale, or by an absolute value when filling.
+    // What one step of the mouse wheel does to the tool. MouseZDeltaRot turns it, in radians. MouseZDeltaScale resizes
+    // it: 0.05 changes its scale by 5 %, or by 0.05 in the mode Fill.
     float MouseZDeltaRot = 0.3f, MouseZDeltaScale = 0.05f;
     CMwNodRef<CGameControlCameraOrbital3d> Camera;
     bool CameraBottomClipGeometry = false;

@@ -2,7 +2,7 @@
 
 #include "game/menus/ctn_menus.h"
 
-// The names of the editor's actions that follow the three answers.
+// The names of the editor's actions for the three buttons of DialogQuitModeler.
 struct SQuitActions {
     const char *Save, *Discard, *Cancel;
 };

@@ -43,7 +43,7 @@ CGameSafeFrame::~CGameSafeFrame()
     if (FramedCamera && m_Scene) FramedCamera->RemoveOverlay(*m_Scene);
 }
 
-// What the camera shows, and what a picture of another size would show.
+// What the camera shows, and what a picture of SafeFrameSizeX x SafeFrameSizeY pixels would show.
 
 GmVec2 CGameSafeFrame::GetPixelSize() const
 {
@@ -115,7 +115,7 @@ void CGameSafeFrame::Build()
     const CGameSafeFrameConfig* const config = CGameSafeFrameConfig::s_FrameColors.Get();
     m_Band = new CPlugVisualIndexedTriangles;
     m_Band->SetVertexCount(8);
-    for (u16 i = 0; i < 4; ++i) { // two triangles on each side
+    for (u16 i = 0; i < 4; ++i) { // two triangles for each side of the band
         const u16 next = (i + 1) % 4;
         for (const u16 corner : { i, u16(i + 4), next, next, u16(i + 4), u16(next + 4) })
             m_Band->GetIndices().push_back(corner);

@@ -4,7 +4,7 @@
 #include "core/nod_link.h"
 #include "curve/color.h"
 
-// The colours of the safe frame.
+// The colours of the frame that CGameSafeFrame draws.
 class CGameSafeFrameConfig : public CMwNod {
     MW_CLASS(CGameSafeFrameConfig, CMwNod)
 
@@ -13,8 +13,8 @@ class CGameSafeFrameConfig : public CMwNod {
     static CMwNodRef<CGameSafeFrameConfig> s_FrameColors; // no code sets this; while it is null, safe frames are dark
 };
 
-// Draws a frame over a camera's picture that shows what a picture of another size would hold. Also changes the camera's
-// view: with `AutoZoom`, all of that picture can be seen.
+// Draws a frame over the picture of a camera. The frame shows what would be seen in a picture of SafeFrameSizeX x
+// SafeFrameSizeY pixels. Also changes the camera's view: with `AutoZoom`, all that lies in the frame can be seen.
 class CGameSafeFrame : public CMwNod {
     MW_CLASS(CGameSafeFrame, CMwNod)
 
@@ -27,8 +27,8 @@ class CGameSafeFrame : public CMwNod {
     void SetEnabled(bool isEnabled);
     bool IsEnabled() const { return m_IsEnabled; }
 
-    // Windows at distance 1 from the camera. GetSafeWindow is what the camera shows, GetTargetWindow is what a picture
-    // of SafeFrameSizeX x SafeFrameSizeY would hold.
+    // Rectangles in the plane at distance 1 from the camera. GetSafeWindow returns what the camera shows,
+    // GetTargetWindow what a picture of SafeFrameSizeX x SafeFrameSizeY would show.
     GmRect GetSafeWindow() const;
     GmRect GetTargetWindow() const;
     GmRect GetTargetRectInView() const; // the target window, in units in which the safe window reaches from -1 to 1

@@ -92,7 +92,7 @@ class CGameSystemOverlay : public CMwNod {
     bool HasFocus() const;
     bool IsToolBarActive() const { return ToolBarIsActive; }
     CGameScriptBuddiesManager* GetBuddies() const { return m_Host ? m_Host->GetBuddies() : nullptr; }
-    static constexpr u32 kForcedByNewMessages = 1; // a bit of SetToolBarForced: there are new messages
+    static constexpr u32 kForcedByNewMessages = 1; // a `mask` for SetToolBarForced: new messages keep the bar open
     // `mask` is the caller's own bit, so that several callers can keep the tool bar open
     void SetToolBarForced(bool isForced, u32 mask);
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);
@@ -107,7 +107,7 @@ class CGameSystemOverlay : public CMwNod {
     // Moves the news into the bulletin board, or back. Does nothing if the board has a page of its own.
     void ShowBulletinBoard(bool isShownWithNews);
     void SetBulletinPage(const CFastStringInt& url, bool isExclusive);
-    void FollowBulletinLink(const SPageAddress& address); // loads a page; the board stays shown or hidden
+    void FollowBulletinLink(const SPageAddress& address); // loads a page, but neither shows nor hides the board
     // Only decides whether the bulletin board takes clicks. In spite of the function's name, the board stays visible.
     void SetBulletinHidden(bool isHiddenFromClicks) { m_IgnoresBulletinClicks = isHiddenFromClicks; }
     void CloseBulletinBoard();

@@ -4,6 +4,6 @@
 
 class CControlContainer;
 
-// Shows the flags of the zones on the path, the smallest zone first, in the labels of the frame. Without a path the
-// frame is hidden. Flags that are still loading are shown by a later call.
+// Shows the flags of the zones in a path such as "World|Europe|France", the smallest zone first, in the labels of the
+// frame. Hides the frame if the path is empty. Leaves out flags that have not loaded yet: a later call shows them.
 void ShowZoneFlags(CControlContainer* frame, std::u16string_view zonePath);

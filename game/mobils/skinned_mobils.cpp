@@ -99,7 +99,7 @@ static CMwNodRef<CSceneMobil> NewMobil(const CGameCtnObjectInfo& info)
     return {};
 }
 
-// Returns the skins whose files are here, also those that have yet to be found valid.
+// Returns the skins whose files are on this machine, even if it is not known yet whether there is a newer version.
 std::vector<CGameSkinnedMobils::SAvailableSkin> CGameSkinnedMobils::GetAvailableSkins(const SGameMobilSkinDesc& desc)
 {
     std::vector<SAvailableSkin> here;
@@ -195,8 +195,8 @@ void CGameSkinnedMobils::ReapplySkinsToSkinnedMobils()
         const auto record = FindRecord(mobil.Get());
         const auto info = record == m_Records.end() ? nullptr : GetVehicleObjectInfo(record->Desc.Identifier);
         if (!info) continue;
-        // Chooses the skins again, because only a skin that is here tells whether it may be worn, and which model it
-        // brings.
+        // Chooses the skins again, because only the file of a skin tells whether the skin may be worn, and which model
+        // it brings. Some files have arrived or changed since the last choice.
         record->Desc.SkinPacks = ChooseSkinPacks(*info, record->Wished, record->Desc.Usage);
         Dress(*record, *info);
     }
@@ -236,7 +236,7 @@ bool CGameSkinnedMobils::IsWanted(const CSystemPackDesc& skin) const
     });
 }
 
-// Tells the pack manager which missing skins no mobil waits for any more, so that they need not arrive soon.
+// Tells the pack manager which missing skins no mobil waits for any more, so that other downloads go first.
 void CGameSkinnedMobils::ReportUnwantedSkins(const SRecord& record) const
 {
     const CSystemPackManager* const packs = CSystemPackManager::s_Instance;

@@ -26,8 +26,8 @@ static bool HasMainBody(CSystemPackDesc& skin)
                .Fid;
 }
 
-// Returns how many sizes of itself an image file holds, or 0 if it is no image. Reads only the head of a DDS file,
-// because whole files take seconds if there are a hundred skins.
+// Returns how many mipmaps an image file holds, including the full-sized picture, or 0 if it is no image. Reads only
+// the head of a DDS file, because whole files take seconds if there are a hundred skins.
 static u32 CountMips(CSystemFid& file)
 {
     if (file.GetContentClassId() == ClassIdOf<CPlugFileDds>) {
@@ -50,7 +50,7 @@ bool CheckSkinFile(const CPlugGameSkin& skin, CSystemPackDesc& pack)
     return true;
 }
 
-// Takes the skin out of the player's profile, because otherwise it would be chosen again and again.
+// Takes a skin with faulty images out of the player's profile, because otherwise it would be chosen again and again.
 static void DropFromProfile(CGameCtnObjectInfo& info, const CSystemPackDesc& skin)
 {
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();

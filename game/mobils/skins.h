@@ -24,5 +24,6 @@ ChooseSkinPacks(CGameCtnObjectInfo& info, const std::vector<CMwNodRef<CSystemPac
 // a game would stand still for seconds.
 bool IsSlowToWear(CSystemPackDesc& skin);
 
-// Returns false if an image that is also seen from afar does not load, or has no smaller versions of itself.
+// Returns false if `pack` holds an image that needs mipmaps, but has none or does not load. `skin` tells which images
+// need them.
 bool CheckSkinFile(const CPlugGameSkin& skin, CSystemPackDesc& pack);

@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CGameCtnMasterServer) = {
 
 namespace {
 
-// Reads an entry of a list. Returns null if there is nothing to show.
+// Reads an entry of a list. Returns null if the entry lacks something that the list needs, such as a name.
 using FReadItem = CMwNodRef<CMwNod> (*)(const TiXmlElement& entry);
 
 template <class T> CMwNodRef<CMwNod> ReadItem(const TiXmlElement& entry)
@@ -58,7 +58,7 @@ void ReadPage(const CGameMasterAnswer& answer, CGameRemoteBuffer& list, u32 page
     const u64 first = u64(page) * list.PerPageCount;
     if (first + list.PerPageCount > CGameRemoteBuffer::kUnknown) return;
     const u32 end = u32(first + items.size()), total = answer.Number("n");
-    // If the page is empty, only `total` counts, because the list may have become shorter.
+    // An empty page does not raise the total, because it may lie beyond the end of a list that has become shorter.
     list.TotalCount = items.empty() ? total : std::max(total, end);
     list.SpecificCount = answer.Number("s", CGameRemoteBuffer::kUnknown);
     const TiXmlElement* const local = answer.Content.FirstChildElement("l");

@@ -286,7 +286,7 @@ void CGameCtnNetServerInfo::Archive(CClassicArchive& archive)
         return;
     }
     if (!WritesDetails) return;
-    constexpr u32 kMaxDetails = 0xC000; // longer answers do not arrive
+    constexpr u32 kMaxDetails = 0xC000; // in bytes; longer details might not fit into the message
     CClassicBufferMemory details;
     CClassicArchive writer(details, CClassicArchive::Writes);
     ArchiveDetails(writer);

@@ -54,9 +54,11 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
 
     void SetServerName(const CFastStringInt& name);
     void ApplyPendingChanges() override;
-    void SetMaxCounts(u32 players, u32 spectators); // sets the present limits, and the next ones, too
-    void ApplyNextMaxCounts();                      // applies the next counts, but keeps a place for all on the server
-    void BuildMapList();                            // lists up to 15 maps, beginning with the current one
+    void SetMaxCounts(u32 players, u32 spectators); // sets the limits for the current map and for the next ones
+    // Applies NextMaxPlayerCount and NextMaxSpectatorCount, but never removes the place of somebody who is on the
+    // server.
+    void ApplyNextMaxCounts();
+    void BuildMapList(); // lists up to 15 maps, beginning with the current one
     CFastStringInt GetLadderLevelHint() const;
 
     // Team profiles are created when they are first asked for, because lists hold thousands of records.
@@ -80,7 +82,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     };
 
     CGameServerMaps* Maps = nullptr;
-    bool WritesDetails = false; // `Archive` also writes the details
+    bool WritesDetails = false; // `Archive` also writes what ArchiveDetails does, such as the names of the maps
     SPlaces Places;
     CFastStringInt ServerName, PlayerName, Description, Comment;
     CFastString Login, ServerVersionBuild;

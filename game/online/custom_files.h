@@ -14,7 +14,7 @@ struct SGameCustomFile {
     bool IsAcceptable() const; // false: the file must not be downloaded
 };
 
-// Ends of the names that custom files and the files of a DrovaCode may have.
+// Custom files, and the files that a DrovaCode from the web names, are only downloaded if their names end like this.
 inline std::vector<CFastString> g_DownloadExtensions = { ".jpg", ".jpeg", ".png", ".tga", ".dds", ".avi", ".bik",
                                                          ".wav", ".ogg",  ".mux", ".txt", ".zip", ".kvz" };
 

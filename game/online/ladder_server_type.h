@@ -2,7 +2,7 @@
 
 #include "core/class_info.h"
 
-// The level of the players for whom a server is, as the master server tells it.
+// The level of the players for whom a server is meant, as the master server tells it.
 enum class ELadderServerType : u32;
 template <>
 inline constexpr SMwEnum EnumOf<ELadderServerType> = {

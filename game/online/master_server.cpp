@@ -97,7 +97,8 @@ void CGameMasterServer::Shutdown()
     CNetMasterServer::Shutdown();
 }
 
-// Clears what the next session must not find. Then cancels the requests whose answers are still on their way.
+// Clears the data of the ended session, such as its keys and the player's online profile, because another player may
+// sign in next. Then cancels the requests whose answers are still on their way.
 void CGameMasterServer::EndSession(const CFastStringInt& reason)
 {
     const bool wasConnected = IsConnected;

@@ -81,8 +81,8 @@ class CGameMasterServer : public CNetMasterServer {
     CMwRoutineOf<CFastStringInt> GetMSConnectionAndGameParams(u32 downloadRate, u32 uploadRate,
                                                               std::function<bool()> isCancelled = {});
     FRequest RequestWaitingParams(bool isRegistration);
-    // To be called when the player need not wait any longer. If the answer to RequestWaitingParams named another
-    // server, that one is used from now on.
+    // To be called when the player has waited in the master server's queue, or need not wait there. If the answer to
+    // RequestWaitingParams named another server, that one is used from now on.
     void AcceptWaitingParams();
     FRequest RequestOpenSession();
     FRequest Connect(const CFastString& sessionToResume);
@@ -114,8 +114,8 @@ class CGameMasterServer : public CNetMasterServer {
     FRequest UpdateOnlineProfile(CGamePlayerProfile& profile, const CGamePlayerProfile::SUpload& upload, u32 occasion,
                                  const SOnlineProfileChange& change = {});
     SOnlineProfile OnlineProfile;
-    // Returns false if the server was asked about the chunks of the title, but has not told them. The chunks on this
-    // machine may then be older than those of the server.
+    // Returns false if the server was asked which chunks of the player's profile it has for the title, but has not
+    // told. The chunks on this machine may then be older than those of the server.
     bool AreChunksKnown(std::string_view title) const;
 
     // Requests about what the player has done, and about the player's stations.

@@ -14,7 +14,7 @@ struct SGamePlayerOnlineInfos {
 // What CGameMasterServer asks and tells the game session (CGameNetwork).
 class CGameMasterServerSession {
 public:
-    // Returns the logins of the players about whom the master server is asked.
+    // Returns the logins of the players whose SGamePlayerOnlineInfos the master server is asked for.
     virtual std::vector<CFastString> GetPlayerLogins() const = 0;
     virtual void OnPlayerOnlineInfos(const SGamePlayerOnlineInfos& infos) = 0;
     virtual void OnNewMessages() = 0; // called when messages have come into the player's inbox

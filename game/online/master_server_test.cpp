@@ -586,7 +586,7 @@ TEST_F(GameMasterServer, RoutineAndClientCanEndDuringAnyRequest)
             }
             if (isClientLeaving) {
                 Client = nullptr;
-                if (!isOver) continue; // the routine is destroyed when its client is gone already
+                if (!isOver) continue; // destroys the routine, whose client is gone already
             }
             routine = {};
             Frame();

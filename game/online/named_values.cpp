@@ -18,7 +18,7 @@ struct SSetting {
 };
 constexpr SSetting kSettings[] = {
     { "LoginMinLength", &AccountFieldLimits.LoginMinLength, 3, 1, 25 },
-    // GetLongestLogin adds up to 21 bytes to LoginMaxLength, and messages have room for 46.
+    // At most 25, because GetLongestLogin may add 21 bytes, and messages have room for logins of 46 bytes.
     { "LoginMaxLength", &AccountFieldLimits.LoginMaxLength, 25, 1, 25 },
     { "PasswordMinLength", &AccountFieldLimits.PasswordMinLength, 5, 1, 64 },
     { "PasswordMaxLength", &AccountFieldLimits.PasswordMaxLength, 10, 1, 64 },

@@ -43,7 +43,8 @@ struct CGameOfficialRecorder {
     // the time of EMwClock::Computer in ms before which no official run starts, except a custom one
     u32 EarliestStart = 0;
 
-    // The amounts for the bronze, silver, gold and author's medal, which the master server tells when the run starts.
+    // The money for the bronze, silver, gold and author's medal. The master server tells the amounts when the run
+    // starts.
     std::array<u32, 4> MedalMoney = {};
     s32 MoneyIfStartFails = 0; // added to the player's money if the run fails to start
 

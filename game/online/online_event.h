@@ -7,7 +7,7 @@
 class CPlugFileImg;
 class CSystemData;
 
-// An event or a message of the platform: what, when, and perhaps something to do about it.
+// An event or a message that the platform announces: its text, its dates, and perhaps a button with an action.
 class CGameNetOnlineEvent : public CMwNod {
     MW_CLASS(CGameNetOnlineEvent, CMwNod)
 

@@ -31,9 +31,9 @@ struct SOnlineProfile {
     std::optional<s32> NickNameChangesLeft = {};
     std::optional<bool> ReceivesNews = {};
     SPackedDateTime Date = {};                // when the profile was last changed
-    SPackedDateTime GetDateForChange() const; // the date for a change that is made now
+    SPackedDateTime GetDateForChange() const; // the date for the next change: now, but always after `Date`
     bool HasOfflineChanges = false;           // the profile on this machine has changes that are still to be sent
-    // parts of the account that were sent without an answer: the server may have taken them
+    // the EAccountPart values that were sent, but not answered: the server may have changed these parts or not
     u32 UnconfirmedPartsMask = 0;
     std::shared_ptr<const TiXmlElement> Buddies = {};
     std::vector<std::shared_ptr<const SGameStationDesc>> Stations = {};

@@ -12,8 +12,8 @@ class CGameMasterServerRequest;
 
 // The calls to a reader of a list. Each may be left out.
 struct SGameRemoteBufferUser {
-    // Called when the items from one index to another are about to change. The reader sets the flag to hear of the
-    // change.
+    // Called when the items from one index to another are about to change. If the reader sets the flag, OnUpdated is
+    // called after the change.
     CMwNodCall<u32, u32, bool&> IsInterested;
     CMwNodCall<u32, u32> OnUpdated; // called after the items have changed, if IsInterested has set its flag
     // Called when a page that the reader waits for has come or failed. The values are the error or 0, the text of the

@@ -27,8 +27,8 @@ public:
     CGameMasterServerRequestParams() = default;
     CGameMasterServerRequestParams(std::initializer_list<SParam> params);
 
-    // A known name keeps its place, a new one comes last. Names must consist of ASCII letters and digits, and
-    // begin with a letter: others are ignored.
+    // Sets a parameter. One that exists keeps its place, a new one comes last. Names must consist of ASCII letters and
+    // digits, and begin with a letter: others are ignored.
     void Set(std::string_view name, const SValue& value);
     void Remove(std::string_view name);
 

@@ -3,7 +3,8 @@
 void CGameNetSearchRequest::FillParams(CGameMasterServerRequestParams& params) const
 {
     params.Set("t", u32(m_Type));
-    params.Set("p", -1); // the list sets "p" and "c" anew for each of its pages
+    // The list of results sets "p", a page's number, and "c", its length, whenever it asks for a page.
+    params.Set("p", -1);
     params.Set("c", 0);
     params.Set("f", FilterText);
     params.Set("r", LadderPoints);

@@ -3,15 +3,15 @@
 #include "core/nod_link.h"
 #include "game/online/request_params.h"
 
-// What a player looks for among servers, players and zones. The parameters of the search choose a list of the kind
-// "Searchs".
+// A search for servers, players or zones. FillParams makes the parameters for GetRemotePool("Searchs")->GetBuffer,
+// which returns the list of results.
 class CGameNetSearchRequest : public CMwNod {
 public:
     enum class EType : u32 { None, Leagues = 1, Servers = 2, Players = 6 };
 
     void FillParams(CGameMasterServerRequestParams& params) const;
 
-    // Passes on an error, or what was found. No code calls it.
+    // Calls OnSuccess with what was found, or OnFailure with the error. No code calls Dispatch.
     void Dispatch(s32 error, CMwNod* found) const { error != 0 ? OnFailure(error) : OnSuccess(found); }
 
     CMwNodCall<CMwNod*> OnSuccess;

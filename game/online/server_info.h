@@ -11,13 +11,13 @@ enum class EServerInfoUpdate : u8 { None, State, Settings, All };
 class CGameNetServerInfo : public CNetMasterHost {
     MW_CLASS(CGameNetServerInfo, CNetMasterHost)
 
-    void Archive(CClassicArchive& archive) override; // archives the part of the record for anybody who asks
+    void Archive(CClassicArchive& archive) override; // archives what a server tells programs that look for servers
     // Archives what the players on the server need to know, as far as `kind` asks for it.
     virtual void ArchiveState(CClassicArchive& archive, EServerInfoUpdate kind);
     // reads a server or a player, as the master server lists them; always returns true
     virtual bool ReadXml(const TiXmlElement& host) = 0;
 
-    void RefreshKind() override; // to be called after every change
+    void RefreshKind() override; // marks the record as changed; to be called after every change of it
     bool IsServer() const override;
     bool IsIdle() const override { return ServerHostName.empty(); }
     const CFastString* GetServerHostName() const override { return &ServerHostName; }
@@ -39,7 +39,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     virtual void ApplyPendingChanges();
 
     void SetServerMode(bool isServer, bool isPrivate, bool isPrivateForSpectator, bool acceptsReferees);
-    void UpdateServerMode(bool isServer); // sets the mode by the passwords that exist
+    void UpdateServerMode(bool isServer); // calls SetServerMode with the values that follow from the passwords
     void SetPlayerPassword(const CFastString& password);
     void SetSpectatorPassword(const CFastString& password);
     void SetRefereePassword(const CFastString& password);
@@ -62,7 +62,7 @@ class CGameNetServerInfo : public CNetMasterHost {
     bool QuickInfoReceived = false;
     CFastString AdvertisingSuffix;
     CFastString CannotJoinReason;     // empty: this program knows no reason
-    bool IsServerModeChanged = false; // set with the passwords and the mode of a server; no code reads it
+    bool IsServerModeChanged = false; // becomes true when a server's passwords or mode are set; no code reads it
     bool IsDirty = true;
     // How much of the record has to be sent; None once that was done.
     EServerInfoUpdate LevelToSend = EServerInfoUpdate::State;

@@ -19,5 +19,5 @@ class CGameNetTeamInfo : public CMwNod {
     u32 MembersCount = 0, Wins = 0, Losses = 0, Draws = 0;
     u32 Ranking = 0; // 0 if the team has no rank
     CFastBuffer<CFastString> MembersLogin;
-    CFastBuffer<CFastStringInt> MembersNickName; // the nicknames of the same players
+    CFastBuffer<CFastStringInt> MembersNickName; // the nicknames of the players in MembersLogin, in the same order
 };

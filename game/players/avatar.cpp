@@ -81,8 +81,7 @@ CPlugBitmap* CGameAvatar::GetImage(u32 expression)
     if (!standIn || !PackDesc) return standIn;
     if (!PackDesc->GetFid()) return m_Images.empty() ? standIn : m_Images[Normal].Get();
     if (m_Images.empty()) {
-        // The star in front of the name means that the avatar may also be a single picture of any name, and not an
-        // archive.
+        // An avatar may also be a single picture instead of an archive. The star lets that picture have any name.
         CMwNodRef<CPlugBitmap> normal = LoadImage("*normal");
         m_Images.push_back(normal ? normal : standIn);
     }

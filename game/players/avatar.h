@@ -29,8 +29,8 @@ class CGameAvatar : public CMwNod {
     const SGameSkinRef& GetSkin() const { return m_Skin; }
 
 private:
-    // The reserve of m_Budget, in bytes: the memory for pictures that are unusually large for the size of their files.
-    // It is small because every machine holds the pictures of all players.
+    // In bytes. The pictures of one avatar share this reserve if they take much memory for the size of their files. It
+    // is small, because every machine holds the pictures of all players.
     static constexpr u32 kLargePictureReserve = 16 << 20;
     CMwNodRef<CPlugBitmap> LoadImage(std::string_view name);
 

@@ -86,7 +86,7 @@ void CGameNetPlayerInfo::SetLogin(const CFastString& login, bool unique)
         CFastString place = "/" + SockAddrToString(Address);
         KeepIdentifierChars(place, '_');
         KeepIdentifierChars(name, '_');
-        // The address tells two players of one name apart, so the name is cut to make room for it.
+        // Players may have the same name, so the address makes the login unique. The name is cut to leave room for it.
         const size_t longest = GetLongestLogin(false);
         name.resize(std::min(name.size(), longest - std::min(longest, place.size())));
         name += place;

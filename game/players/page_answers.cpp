@@ -11,7 +11,8 @@ SPlayerPageAnswer* SPlayerPageAnswers::FindPageAnswer(std::string_view pageId, b
         return &*found;
     }
     if (!create) return nullptr;
-    constexpr size_t kMaxPages = 64; // players may invent pages, so the oldest answer is dropped beyond this number
+    // Players can send answers to invented pages, so only this many are kept, and the oldest one is dropped.
+    constexpr size_t kMaxPages = 64;
     std::vector<SPlayerPageAnswer>& list = !isPage || *isPage ? Pages : Layers;
     if (&list == &Pages && Pages.size() >= kMaxPages) Pages.erase(Pages.begin());
     return &list.emplace_back(SPlayerPageAnswer{ .PageId = CFastString(pageId) });

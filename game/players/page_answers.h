@@ -18,9 +18,9 @@ struct SPlayerPageAnswer {
 
 class SPlayerPageAnswers {
 public:
-    // Searches the pages, and then the layers. With `create`, an answer that is missing is added to the pages if
-    // `isPage` is null or points to true, else to the layers. If the answer is found, `isPage` becomes true for a
-    // page.
+    // Returns the answer to a page or layer, or null if there is none. With `create`, adds a missing answer to Layers
+    // if `isPage` points to false, or else to Pages. If the answer was there before, `isPage` tells whether it is in
+    // Pages.
     SPlayerPageAnswer* FindPageAnswer(std::string_view pageId, bool create = false, bool* isPage = nullptr);
     void RemovePageAnswer(std::string_view pageId);
 

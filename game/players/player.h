@@ -16,8 +16,8 @@ class CGamePlayer : public CMwNod {
     // Returns what moves the player's object, or null while there is none.
     virtual CGameInputSource* GetInputSource() { return nullptr; }
 
-    // The ids of the player's mobils begin with `mobilIdBase`, or follow from the user's id. If `user` is null, the
-    // player has left.
+    // Sets the player's record, or null when the player has left. The ids of the player's mobils begin with
+    // `mobilIdBase`. Without it, they follow from the id of `user`.
     void SetUser(CGamePlayerInfo* user, u32 mobilIdBase = kNoMobilIdBase, bool keepBackLink = false);
     CGamePlayerInfo* GetUser() const { return User.Get(); }
     u32 GetMobilIdBase() const { return m_MobilIdBase; }

@@ -8,8 +8,8 @@
 class CGameNetPlayerInfo;
 
 // The numbers by which the machines of a session know its players. The server hands them out, and leaves a range to
-// relays. A connection holds the number it took until a player's record takes it over: from then on the record
-// alone gives it back.
+// relays. A new connection takes a number, and then a player's record takes it over. From then on, only the record can
+// give the number back.
 class SNetPlayerIdPool {
 public:
     static constexpr u8 kNone = 255, kLastOffered = 250;

@@ -55,8 +55,8 @@ class CGamePlayerInfo : public CGameNetPlayerInfo {
     CSystemPackDesc* GetSkinPackForMap(const CGameCtnChallenge* map) const;
     void CollectSkinPacksForMap(std::vector<CSystemPackDesc*>& packs, const CGameCtnChallenge* map) const;
     s32 FindSkinIndex(const SGameCtnIdentifier& model) const;
-    // Stores a skin that another machine has sent, or the one that has to be shown instead. Returns false if the player
-    // has too many.
+    // Stores the skin that another machine has sent for `model`, or a replacement, for example if this machine does not
+    // show other players' own skins. Returns false if the player has too many skins.
     bool StoreReceivedSkin(const SGameCtnIdentifier& model, SGameSkinRef skin);
 
     void SetTagsPack(CSystemPackDesc* pack);

@@ -175,7 +175,7 @@ TEST(PlayerInfo, RefusesDamagedRecords)
     for (size_t size = 0; size < bytes.size(); size += 7)
         EXPECT_TRUE(isRefused({ bytes.begin(), bytes.begin() + size })) << size;
 
-    // the place of the number of skins, behind the base record, round, scores and zone
+    // where `bytes` has the number of skins: behind the base record, round, scores and zone
     const size_t skinCount = 14 + 15 + 38 + 4 + 5 + 24 + 4;
     ASSERT_EQ(bytes[skinCount], 32);
     std::vector<u8> tooMany = bytes;
@@ -237,7 +237,7 @@ TEST(PlayerInfo, ReplacesSkinsThatMayNotBeShown)
         return ToUtf8(names);
     };
     EXPECT_EQ(received({}), "Mine.zip|Mine.zip|Mine.zip|Mine.zip");
-    // This machine now plays on the Internet. From now on, it drops the horn of a player who does not play there.
+    // This machine now plays on the Internet. There it drops the horn of a player whose PlaysOnInternet is false.
     SGameSkinRef::s_PlaysOnInternet = [] { return true; };
     EXPECT_EQ(received({}), "|Mine.zip|Mine.zip|Mine.zip");
     player.PlaysOnInternet = true;

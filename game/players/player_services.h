@@ -10,7 +10,7 @@ class CGamePlayerProfile;
 class CSystemPackDesc;
 
 // Functions that the application and the session provide for the records of players. Until they are set, their defaults
-// hold. Objects of the running game that need no search are in game/current_game.h.
+// hold. Objects that the running game holds, such as the map, are in game/current_game.h.
 struct SGamePlayerServices {
     std::function<bool()> SendsSkins = [] { return true; };
     // Returns the vehicles whose skins are sent along with the record of another player.

@@ -22,7 +22,7 @@ class CGameTerminal : public CMwNod {
 
     virtual void SetControlledPlayer(CGamePlayer* player) { ControlledPlayer = player; }
     virtual bool OnInputEvent(ESlot slot, const SInputValue& event);
-    // the free camera ignores inputs while the player does something else
+    // to be set while the player types, uses a menu, or steers the mobil instead of the free camera
     void SetFreeCameraIgnoresInputs(bool isIgnoring) const;
     // Returns whether the keys of a player who plays move the free camera instead of the player's mobil.
     bool IsFlyingFreeCamera() const;

@@ -147,7 +147,8 @@ void Reload(SInside& inside)
     core.IsLagForbidden = true;
 }
 
-// The sound switcher writes other recordings over the files of sounds.
+// The sound switcher lets sound designers try other recordings for a sound while they play. Each recording that they
+// try is written over the sound's file.
 
 void ShowVariant(const SInside& inside)
 {

@@ -177,7 +177,8 @@ private:
 };
 
 // Compares two films frame by frame, and returns the largest difference. One film may begin some frames earlier than
-// the other. Small shifts in time do not count, so the change from the previous to the next frame is subtracted.
+// the other. Subtracts how much the film changes from the previous to the next frame, so that small shifts in time do
+// not count.
 float Compare(const FFilm& a, const FFilm& b)
 {
     constexpr s32 kMaxAhead = 15;

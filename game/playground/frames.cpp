@@ -46,8 +46,8 @@ static CGameScene* GetPlayedScene(const CGamePlayground& playground)
     return scene && scene->GetScene() ? scene : nullptr;
 }
 
-// Makes the off-zone solid, so that players cannot enter it. In editors, the off-zone is not solid, and the pointer
-// goes through it.
+// Makes the off-zone solid, so that players cannot enter this part of the map. In editors, the off-zone is not solid,
+// and the pointer goes through it.
 void CPlaygroundSceneLoop::AddOffZoneCollision()
 {
     constexpr u32 kItem = 2, kSceneryGroup = 4; // the kind and the group that the bodies of the map's items have
@@ -126,7 +126,7 @@ SScreenView CPlaygroundSceneLoop::ShowTo(CGameTerminal& seat, const CGameScene& 
     if (hasView) cameras.GetCameraState(&state);
     const CGamePodium* const podium = GetPodium(m_Playground);
     const bool isOfFilm = podium && podium->ChangeView(&state);
-    // Unless a film is shown, the former view stays while the camera follows somebody who is not in the scene.
+    // If the camera follows somebody who is not in the scene, the view stays as it is, unless a film changes it.
     if (hasView || isOfFilm) seat.GameCamera->SetCameraState(state);
     if (!isOfFilm) state.FollowedMobilId = followed;
     return MakeScreenView(state, seat.GameCamera->SceneCamera.Get());

@@ -59,8 +59,8 @@ bool CGamePlayground::Vote(bool isYes) const
     return true;
 }
 
-// Opens the script of the mode if it runs on this machine, or else that of the map. Returns false if there is none, or
-// if the left Control or Shift key is held.
+// Opens the script of the mode if it runs on this machine, or else that of the map. Returns false if there is none.
+// Also returns false if the left Control or Shift key is held, because such combinations are left to other code.
 bool CGamePlayground::EditModeScript() const
 {
     const CInputPort* const port = App->InputPort.Get();
@@ -83,7 +83,8 @@ void CGamePlayground::SaveScreenshot()
     viewport->RequestCapture(kKind);
 }
 
-// Successive presses of the key show the headlines of the analyzer, show all of it, do nothing, and hide it.
+// Successive presses of the key show the headlines of the analyzer, show all of it, only note that the next game begins
+// with it, and hide it.
 void CGamePlayground::StepAnalyzerMode()
 {
     s_BeginsWithAnalyzer = !s_BeginsWithAnalyzer;

@@ -245,8 +245,9 @@ void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
     Podium->Update(MwGetTime(EMwClock::Game));
 }
 
-// Tells the mode that the player has seen the present sequence, because the mode may wait for that. A podium that is
-// shown counts as seen when it is over. All other sequences are up to the pages of the mode, and count as seen at once.
+// Tells the mode that the player has seen the present UISequence, such as the intro or the podium, because the mode may
+// wait for that. A podium that is shown counts as seen when it is over. All other sequences are up to the pages of the
+// mode, and count as seen at once.
 void CGamePlaygroundInterface::ReportSeenSequence(const SGameUIValues& ui) const
 {
     CGamePlayerInfo* const player = m_Playground->GetLocalPlayerInfo();
@@ -265,7 +266,7 @@ static bool IsHeldByAnybody(const CGameCtnApp& app, const SInputDesc* action)
     return false;
 }
 
-// Shows the table of scores while its key is held, unless the mode wants it otherwise.
+// Shows the table of scores while its key is held. The mode can also hide the table, or show it unless the key is held.
 void CGamePlaygroundInterface::UpdateScores(const CGamePlaygroundUIConfig& config)
 {
     const SGameUIValues& ui = config.GetValues();
@@ -465,9 +466,8 @@ void CGamePlaygroundInterface::ShowNotice(const SGameUINotice& notice)
     if (app->AudioPort && sound < NoticeSounds.size())
         app->AudioPort->PlayOneShotVariant(NoticeSounds[sound].Get(), variant, EAudioBalanceGroup::GameUI,
                                            CAudioSound::kNoGroup);
-    // A label takes a first word between bars, as in "|menu|Play", for a remark to translators, and does not show it.
-    // If the text begins with a bar, two more bars in front of it make an empty remark, so that the whole text is
-    // shown.
+    // A label does not show a first word between bars, as in "|menu|Play", because it is a remark to translators. If
+    // the text itself begins with a bar, it gets an empty remark, so that the whole text is shown.
     const CFastStringInt text = (notice.Text.starts_with(u'|') ? u"||" : u"") + notice.Text;
     ShowMessage(text, NodAs<CGamePlayerInfo>(player), u32(notice.AvatarVariant));
 }

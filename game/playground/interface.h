@@ -36,7 +36,7 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayerClick
     bool PressActionKey(s32 actionKey);
     bool IsTyping() const;
 
-    void StepDisplayMode(); // goes from all to only the names over players, then to nothing, then back to all
+    void StepDisplayMode(); // hides all but the names over players, then also the names, then shows all again
     void ToggleNames();     // shows or hides the names over players
     void ShowMessage(const CFastStringInt& text, CGamePlayerInfo* player = nullptr, u32 avatarVariant = 0);
     void ShowNotice(const SGameUINotice& notice);

@@ -32,7 +32,8 @@ static CMwNodRef<CControlStyle> MakeStripeStyle()
     return style;
 }
 
-// Returns the usual layout. Pages can replace its cell by a card of their own.
+// Returns the layout of the player lists on pages: the cell for one player, and its size. Pages can replace the cell by
+// a card of their own.
 SDrovalinkPlayerLayout CGameScriptHandlerPlaygroundInterface::GetPlayerListLayout(const CFastString&,
                                                                                   const CFastString&, EAlignHorizontal,
                                                                                   EAlignVertical)

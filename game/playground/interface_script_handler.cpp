@@ -93,7 +93,7 @@ void CGameScriptHandlerPlaygroundInterface::JoinTeam(u32 team) const
     if (CGamePlayerInfo* const player = GetLocalPlayerInfo()) player->PlaygroundTeamRequested = team;
 }
 
-// Shows the card only if no other menu asks the player something.
+// Shows the card of the current map, but only if no other menu asks the player something.
 void CGameScriptHandlerPlaygroundInterface::ShowCurChallengeCard()
 {
     CGameCtnApp* const app = m_Playground ? m_Playground->App : nullptr;

@@ -51,7 +51,7 @@ TEST_F(NetPlaygrounds, ShowVotes)
     EXPECT_EQ(Session.NetPlayground, nullptr);
 }
 
-// Servers record runs, too, although nobody plays there at first.
+// The replay of a server begins even if nobody plays yet, and records the players who join later.
 TEST_F(NetPlaygrounds, RecordPlayersWhoJoinLater)
 {
     Player->WishSpectator = true;

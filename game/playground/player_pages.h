@@ -31,7 +31,7 @@ private:
     void ShowLayers(FLayers layers, const SShown& shown);
     void ShowSent(const CGameShownPages& sent);
     std::vector<CMwNodRef<CGameDrovalinkPage>> GetSeen(const CGameShownPages* sent) const;
-    // Returns false if the page has to wait for its turn.
+    // Updates the page. Returns false if it has to wait for a later frame, because the time for pages is limited.
     bool UpdateIfItsTurn(const CMwNodRef<CGameDrovalinkPage>& page, CPageBudget::EAuthor author, bool isVisible) const;
 
     const SGameDrovalinkPageParams m_Params;

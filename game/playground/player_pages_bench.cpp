@@ -97,7 +97,8 @@ template <class F> void ShowPages(benchmark::State& state, u32 layerCount, const
         const double before = ReadMegabytes();
         double most = before;
         SGuestScreen screen(layerCount);
-        // Shows a first page without timing it, because the menus have shown pages before a game begins.
+        // Shows a first page without timing it, because the first one may take longer. In a real game, the menus have
+        // already shown pages.
         screen.Layers[0]->SetPage("<label text='a'/>");
         screen.Frame();
         std::vector<double> times;
@@ -180,8 +181,8 @@ static void StillPages(benchmark::State& state, const char* element)
 BENCHMARK_CAPTURE(StillPages, texts, "<label text='abc def'/>")->Iterations(1);
 BENCHMARK_CAPTURE(StillPages, lists, "<playerlist/>")->Iterations(1);
 
-// Measures pages that hold one long text each. In `whole`, the text is as long as a page can be, in `shown` as long as
-// may be shown, both times in lines as narrow as a letter. In `word`, the text is a single word in wide lines.
+// Measures pages that hold one long text each. The text of `whole` is as long as a page can be, and that of `shown` as
+// long as may be shown. Both have lines as narrow as a letter. The text of `word` is a single word in wide lines.
 static void LongTexts(benchmark::State& state, const char* size, const char* word, size_t length)
 {
     const CFastString words = Repeat(word, length);

@@ -65,7 +65,7 @@ void CGamePlayground::Begin(const SStart& start)
     m_StartPlace = start;
     AddLocalPlayers();
     SyncPlayersWithSession();
-    // Sound designers may have changed the file with the sound parameters since the last game.
+    // Reads the sound parameters again, because sound designers may have changed their file since the last game.
     if (App->AudioPort) App->AudioPort->LoadExternalSoundParam();
     if (s_BeginsWithAnalyzer) ShowAnalyzer();
     m_AccessForSession = std::make_unique<CNetPlayground>(*this);
@@ -114,7 +114,7 @@ static void ForgetRun(CGameCtnReplayRecord& replay, const CGameNetwork& session)
     if (getWorth(*least) != kStays) replay.Ghosts.erase(least);
 }
 
-// Adds a player to the replay, from now on.
+// Adds a player to the running replay, and records what the player does from now on.
 static void RecordNewcomer(CGameCtnReplayRecord& replay, CGamePlayer& player, const CGameNetwork& session)
 {
     if (replay.GetRecordStartTime() == replay.kNone) return; // this replay is not being recorded

@@ -56,8 +56,8 @@ class CGamePlayground : public CGamePlaygroundModule {
 
     // Functions that kinds of games override.
     virtual void OnMenuAction() {}
-    // Returns whether the player has asked to quit, and forgets the request, because the player may still decide
-    // otherwise.
+    // Returns whether the player has asked to quit, and forgets the request, because the caller may show a menu in
+    // which the player decides to go on.
     virtual bool TakeQuitRequest() { return false; }
     virtual void OnStateChanged() {} // called when the game is paused, or goes on
     virtual void OnReloadKey() {}

@@ -48,8 +48,8 @@ void CGamePlaygroundBasic::SetContext(CGameCtnApp& app)
     OnInputSettingsChanged();
 }
 
-// Players at this machine may have a device each. Replaces each input of a device by the input of the player who has
-// this device.
+// Players at this machine may have a device each. Replaces the inputs of each device in `map` by those of its player,
+// so that an event tells who has caused it.
 static void TellPlayersApart(const CGameCtnApp& app, const CInputPort& port, SInputActionMap& map)
 {
     const CGameFlow::SSplitScreen& game = app.Flow->SplitScreen;

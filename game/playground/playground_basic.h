@@ -46,7 +46,7 @@ private:
     void DestroyActionMaps();
     bool UpdateActionMap();
     void ProcessInputs();
-    // `playerInput` is the input of the player who has caused the event.
+    // `playerInput` tells which player has caused the event, because `event.Input` is the same for all players.
     void MoveOrSwitchCamera(const SInputDesc* playerInput, const SInputValue& event);
 
     CMwNodRef<CGamePlaygroundInterface> m_Interface;

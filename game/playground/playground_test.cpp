@@ -781,7 +781,7 @@ TEST_F(Playground, ChatEntrySendsMessagesAndRunsCommands)
         strcpy(text.text.text, letters);
         GetSdl()->PushEvent(&text);
     };
-    type("t"); // the system sends this letter together with the key, but it must not appear in the chat
+    type("t"); // the system sends this letter with the key that opens the chat, but it must not appear there
     Press(SDL_SCANCODE_T);
     EXPECT_TRUE(Find("EntryChat")->HasFocus());
     type("yo");

@@ -121,7 +121,7 @@ CGamePlayground::STarget CGamePlayground::ComputeSpectatorTarget(const CGameTerm
     }
     if (!isValid(wanted)) wanted = ui.SpectatorAutoTarget;
     if (isValid(wanted)) return { camera, FindPlayerById(wanted) };
-    // Without a valid choice, the screen shows the first player who is not its own, or else its own player.
+    // If nobody was chosen who can be watched, the screen shows the first other player, or else its own player.
     const auto getRank = [&](const CGamePlayer* player) {
         return std::pair(player == terminal->ControlledPlayer.Get(), player->GetMobilIdBase());
     };

@@ -20,7 +20,7 @@ CTeamEmblems::FFiles CTeamEmblems::GetCustomEmblems(const CGameCtnApp& app)
     for (u32 team = 0; team < files.size(); ++team) {
         const auto& profile = server->GetTeamProfile(team);
         const CSystemPackDesc* const emblem = profile.GetEmblem();
-        if (emblem) files[team] = emblem->GetFid(); // null while the file is not here
+        if (emblem) files[team] = emblem->GetFid(); // null until the file has arrived
     }
     return files;
 }

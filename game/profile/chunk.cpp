@@ -167,8 +167,8 @@ bool CGamePlayerProfileChunk::UpdateChecksum()
 bool CGamePlayerProfileChunk::PrepareForFile()
 {
     if (!IsLoaded || (m_IsReadInPart && !IsOnlineSave)) return true;
-    // If the master server's copy of the chunk holds more than this program knows, the chunk is fetched again, and this
-    // copy is never overwritten.
+    // If the master server's copy of the chunk holds more than this program knows, the file gets only a part of it.
+    // This part is not uploaded over that copy: the copy is fetched again with the next synchronization.
     if (std::exchange(m_IsReadInPart, false)) IsSynchronizedFromMS = false;
     if (!WriteBuffer(EProfileForm::File)) return false;
     if (Buffer == m_OwnDataReplacedInFile)

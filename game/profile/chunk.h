@@ -19,7 +19,7 @@ class CGamePlayerProfileChunk : public CMwNod {
     // Returns false if only a newer program can read the data, or if it has an old form that the class does not know.
     bool ArchiveVersioned(CClassicArchive& archive, EProfileForm form, bool inOldForm = false);
     bool SaveToBuffer();
-    // After a failure the values are as they were.
+    // Reads the values from `Buffer`. If that fails, they stay as they were.
     bool LoadFromBuffer(bool marksForDownloadOnFailure);
     void LoadIfNeeded();   // does nothing if the chunk is loaded
     bool UpdateChecksum(); // returns true if there is something to upload
@@ -27,9 +27,9 @@ class CGamePlayerProfileChunk : public CMwNod {
     bool IsReadInPart() const { return m_IsReadInPart; } // the data holds more than this program knows
 
     void RememberSavedState() { m_InFile = Buffer; }
-    // Takes over what another program has changed in `saved`, the chunk as the file has it now. If the two states
-    // cannot be merged and this program has changed nothing, the file keeps `saved`, while this object goes on with its
-    // own values.
+    // Takes over what another program has changed in the profile's file: `saved` is the chunk as the file has it now.
+    // If the changes cannot be merged, this object keeps its own values. They replace `saved` in the file only if this
+    // program has changed them.
     void MergeSavedChanges(CGamePlayerProfileChunk& saved);
 
     bool IsFor(u32 classId, std::string_view chunkName, std::string_view gameName) const;
@@ -38,7 +38,7 @@ class CGamePlayerProfileChunk : public CMwNod {
     CFastString GameName;  // the title that the chunk belongs to
     CFastString Checksum;  // the SHA-256 of the online form, in 64 hexadecimal digits
     u32 TitleStationValue = 0, TimeStamp = 0;
-    // 16 bits of each checksum of the last two contents that were sent, but got no answer.
+    // For the last two contents that were uploaded without an answer: the first 16 bits of each checksum.
     u32 PackedUnansweredChecksums = 0;
     std::vector<u8> Buffer;
     bool IsSynchronizedFromMS = true;
@@ -48,7 +48,7 @@ class CGamePlayerProfileChunk : public CMwNod {
 
 protected:
     virtual bool ArchiveLegacy(CClassicArchive&) { return false; }
-    // Takes over what another program has changed since the former state. Returns false if the states cannot be merged.
+    // Takes over what another program has changed from `former` to `saved`. Returns false if that is not possible.
     virtual bool Merge(const CGamePlayerProfileChunk& /*saved*/, const CGamePlayerProfileChunk& /*former*/)
     {
         return false;
@@ -63,7 +63,7 @@ private:
     bool WriteBuffer(EProfileForm form); // after a failure the buffer is as it was
 
     std::vector<u8> m_InFile; // the data of the file, as this program has last read or written it
-    // this object's own data, if another program has put other data into the file
+    // this object's own data, if the file keeps the data of another program instead
     std::vector<u8> m_OwnDataReplacedInFile;
     bool m_IsReadInPart = false;
 };

@@ -76,8 +76,8 @@ void CGamePlayerProfile::LinkPlatformChunks()
     if (!AccountSettings) return;
     if (auto* const known = static_cast<CGamePlayerProfileChunk_Logins*>(
             FindChunk(ClassIdOf<CGamePlayerProfileChunk_Logins>, {}, {}))) {
-        // An older program does not know the chunk for logins, and may have added logins to the account settings
-        // meanwhile.
+        // Older programs store the logins in the account settings. If one of them has saved this profile, its logins
+        // are added to the chunk for logins.
         for (const CFastString& login : AccountSettings->Logins->Own) known->Add(login);
         AccountSettings->Logins = known;
     } else

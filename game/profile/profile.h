@@ -71,7 +71,7 @@ class CGamePlayerProfile : public CMwNod {
         u32 PlayTime = 0, EditTime = 0; // in seconds
         u32 Resets = 0, Finishes = 0;
         u32 LocalGameKind = 0;
-        bool IsRaceMapType = true; // false: `PlayTime` in solo counts for script modes
+        bool IsRaceMapType = true; // true: `PlayTime` in solo counts as InSoloRace; false: as InSoloScript
     };
     void AddPlayStatistics(const SPlayed& played);
     CMwNodRef<CInputBindingsConfig> GetInputBindings(const CFastString& setName, bool create);

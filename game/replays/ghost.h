@@ -18,8 +18,8 @@ class CGameGhost : public CMwNod {
     void ShareSamples(const CGameGhost& other) { m_Samples = other.m_Samples; }
     u32 GetDuration() const { return m_Samples->GetDuration(); }
 
-    // Records the state of `mobil` at the slower rate of the simulation, usually every 100 ms, from `startTime` on.
-    // With kNone, the recording begins now.
+    // Records the state of `mobil` from `startTime` on, usually every 100 ms of simulated time. With kNone, the
+    // recording begins now.
     void StartRecording(CSceneMobil* mobil, u32 startTime = kNone);
     void StopRecording();
     bool GetIsRecording() const { return m_RecordCommand.Nod(); }
@@ -31,7 +31,7 @@ class CGameGhost : public CMwNod {
     bool AppendSample(u32 timeSinceStart, std::span<const u8> state);
     bool AppendSampleFixed(u32 clockTime, std::span<const u8> state);
 
-    // `startTime` is when ReplayAt shows the time 0 of the recording, in ms.
+    // ReplayAt shows the time 0 of the recording at the time `startTime`, in ms.
     void StartReplay(CSceneMobil* mobil, s32 startTime);
     void StopReplay();
     bool GetIsReplaying() const { return m_IsReplaying; }

@@ -10,7 +10,7 @@ public:
     explicit CGhostCharacter(const CGameGhost& ghost);
 
     struct SLook {
-        u8 ReservedPlayerId = 255; // the id of the shown player
+        u8 ReservedPlayerId = 255; // the player id of the shown character: CSceneGhosts::ReservePlayerId
         bool IsDimmed = false;
         bool NoLight = false;
         const GmColor* ForcedTeamColor = nullptr; // null: as recorded
@@ -23,7 +23,7 @@ private:
     void MatchBulletModels(std::span<const CMwId> sceneBulletModels);
 
     SGameGhostRecordFormat m_Format;
-    std::vector<CMwId> m_SceneBulletModels; // the bullet models for which m_Format was prepared
+    std::vector<CMwId> m_SceneBulletModels; // the models with which m_Format.BuildRemap was last called
     SGameGhostFrame m_Frame;
     s64 m_LastNs = SGameGhostFrame::kUnset;
 };

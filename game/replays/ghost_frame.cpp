@@ -151,7 +151,7 @@ void SGameGhostFrame::ReadSample(const SGhostSamples& samples, u32 index, const 
     }
 }
 
-// Returns true if the character was put somewhere else before the next sample, or has begun a new life since.
+// Returns true if the character was put somewhere else, or has begun a new life, between this sample and `next`.
 bool SGameGhostFrame::HasStartedAnew(const SGameGhostFrame& next, float seconds) const
 {
     if (Characters.size() != 1 || next.Characters.size() != 1) return false;
@@ -171,8 +171,8 @@ void SGameGhostFrame::Blend(const SGameGhostFrame& next, float factor)
 void SGameGhostFrame::SampleAt(const SGhostSamples& samples, const SGameGhostRecordFormat& format, s64 nowNs,
                                s64* lastNs)
 {
-    // if `nowNs` is this much later than `*lastNs`, give or take 1 ms, the replay counts as having jumped: events in
-    // between are not shown
+    // A step of this length, give or take 1 ms, counts as a jump of the replay: the events in between are not shown.
+    // Longer steps are no jumps.
     constexpr s64 kJump = 1000 * kNsPerMs;
     s64 last = *lastNs;
     if (last == kUnset || nowNs < last || std::abs(nowNs - last - kJump) <= kNsPerMs) last = nowNs;

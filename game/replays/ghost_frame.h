@@ -42,8 +42,9 @@ struct SGameGhostFrame {
     void Remap(const SGameGhostRecordFormat& format);
     void Archive(CClassicArchive& archive, const SGameGhostRecordFormat& format);
 
-    // SampleAt computes what a ghost shows at `nowNs`, between two samples, with the events since `lastNs`, so that
-    // each event happens once. Pass the same `lastNs` to each call. It begins as kUnset.
+    // SampleAt computes what a ghost shows at `nowNs`, which may lie between two samples. The events are those since
+    // the last call, so that each event is shown once. `lastNs` keeps the time of that call: pass the same variable
+    // each time, and set it to kUnset before the first call.
     static constexpr s64 kUnset = std::numeric_limits<s64>::min();
     void SampleAt(const SGhostSamples& samples, const SGameGhostRecordFormat& format, s64 nowNs, s64* lastNs);
 

@@ -38,7 +38,7 @@ bool SGhostSamples::Add(std::span<const u8> state)
 bool SGhostSamples::Add(std::span<const u8> state, u32 time)
 {
     GiveOwnTimes();
-    if (!Times.empty() && s32(time) < s32(Times.back())) return false; // samples cannot be put before later ones
+    if (!Times.empty() && s32(time) < s32(Times.back())) return false; // samples must come in the order of their times
     if (!Add(state)) return false;
     Times.push_back(time);
     return true;

@@ -12,7 +12,8 @@ class CClassicArchive;
 struct SGhostSamples {
     static constexpr u32 kNone = 0xFFFFFFFF;
     static constexpr u32 kMaxBytes = 4392000; // in bytes: the limit for `Data`; GetMaxCount limits the samples
-    // in bytes: the data, and 4 + 4 for the offset and the time of each sample
+    // in bytes: the limit for the uncompressed block in a ghost's file, which holds `Data`, and 4 + 4 bytes for the
+    // offset and the time of each sample
     static constexpr u32 kMaxUncompressedBytes = 9 * kMaxBytes + 64;
 
     void Clear();

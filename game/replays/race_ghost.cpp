@@ -225,7 +225,7 @@ void CGameCtnGhost::ArchiveCheckpointTimes(CClassicArchive& archive)
     std::ranges::sort(Result.CheckpointTimes);
 }
 
-// If the ghost has read no id from a file, each file that it is saved to gets a new one.
+// A ghost keeps the id that it has read from a file. A ghost without such an id is saved with a new one each time.
 void CGameCtnGhost::ArchiveUid256(CClassicArchive& archive)
 {
     std::array<u8, 32> uid = {};

@@ -65,7 +65,8 @@ class CGameCtnGhost : public CGameGhost {
     bool IsEventsOnly() const { return Events.Duration != 0 && GetSamples().GetCount() == 0; }
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const;
 
-    // Returns a copy of the ghost for a scene. The copy only has the driver, and shares the recording.
+    // Returns a copy of the ghost to show in a scene. It has the same `Driver`, and shares the samples, but has no
+    // result and no inputs.
     CMwNodRef<CGameCtnGhost> CloneForScene() const;
     void CreateSceneGhost(s32 usage, CGameScene& gameScene);
     void AddToScene(s32 startTime);

@@ -46,7 +46,7 @@ TEST(RaceGhost, KeepsItsChunksInOrder)
 
 TEST(RaceGhost, ReadsOldFileLayouts)
 {
-    // The old files have only empty texts, and numbers in place of the names of vehicles.
+    // Files in old layouts. Their texts are all empty, and vehicles have numbers in place of names.
     const struct {
         std::vector<u8> File;
         const char* Members;
@@ -220,7 +220,7 @@ TEST_F(GhostBlock, PlaysTheHornWhenTheRecordedDriverUsedIt)
     EXPECT_EQ(countHorns(8300, 8900), 0u);
 }
 
-// With NoDamage, the panes neither break nor are they heard.
+// With NoDamage, the windows of the car do not break, and no breaking glass is heard.
 TEST_F(GhostBlock, BreaksThePanesUnlessNoDamageIsSet)
 {
     Cars.Look->SoundEventGlassSmash = Cars.Look->NewSound();
@@ -263,7 +263,7 @@ TEST_F(GhostBlock, LeavesNoGhostBehind)
     Block->AttachContext(Context);
     Block->Install();
     const CMwNodRef<CGameMobil> shown = Block->GetSceneGhost();
-    Owner->GameScene = nullptr; // the scene ends while the block still shows its ghost
+    Owner->GameScene = nullptr; // the scene ends while `Block`, a block of a cut scene, still shows its ghost
     EXPECT_FALSE(shown->SceneMobil->IsInScene);
     Block->Apply({ 6, 1, 0.01f });
     Block->DetachContext();

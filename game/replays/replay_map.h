@@ -5,9 +5,9 @@
 
 #include <optional>
 
-// The map within a replay. Its file stays as it was read until somebody asks for the map. So nothing is lost, and if
-// maps hold replays that hold maps, only the first one is loaded. The file is also saved as it was read if this machine
-// cannot show all that the map contains.
+// The map within a replay. It is kept as the bytes of its file, and loaded only when somebody asks for it. So if the
+// map contains replays, the maps within these are not loaded. The same bytes are saved again if the map was not loaded,
+// or if parts of it are missing on this machine, so that nothing is lost.
 class CReplayMap {
 public:
     CGameCtnChallenge* Get() const;

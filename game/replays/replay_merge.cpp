@@ -53,7 +53,7 @@ CMwNodRef<CGameCtnReplayRecord> MergeReplays(std::span<CSystemFid* const> files,
             return fail(u"Selected maps are incompatible.");
     }
     if (!merged) return files.size() > 1 ? fail(u"Could not load the replay.") : nullptr;
-    // When runs from several files are merged, their inputs are dropped.
+    // Ghosts that were merged from several files lose their inputs.
     if (merged->Ghosts.size() > 1 && files.size() > 1)
         for (const auto& ghost : merged->Ghosts) ghost->Events.Clear();
     if (merged->Clip && files.size() > 1) static_cast<CGameMapCutScene*>(merged->Clip.Nod())->AddGhosts(merged->Ghosts);

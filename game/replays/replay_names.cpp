@@ -49,7 +49,7 @@ CFastStringInt BuildReplayName(const CGameCtnReplayRecord& replay, const SReplay
     CFastStringInt mapName = parts.WithMapName ? StripStyleCodes(map->MapName) : CFastStringInt();
     CFastStringInt player = hasPlayer ? StripStyleCodes(best->Driver.Nickname) : CFastStringInt();
     const auto build = [&] { return PathSanitize(name + mapName + between + player + time, 0); };
-    // A file's name can only have so many bytes, with its ending.
+    // The name of a file can have at most 255 bytes, with its ending.
     constexpr size_t kMax = 255 - std::string_view(".Replay.Kvz").size();
     while (ToUtf8(build()).size() > kMax && !(mapName.empty() && player.empty()))
         (mapName.empty() ? player : mapName).pop_back();

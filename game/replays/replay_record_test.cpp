@@ -361,7 +361,7 @@ TEST_F(ReplayFiles, CanBeMergedIfTheyHaveTheSameMap)
     }
 }
 
-// Editors put the ghosts of a replay into its clip, where they must be found.
+// Editors move the ghosts of a replay from `Ghosts` into its clip. MergeReplays has to find them there.
 TEST_F(ReplayFiles, MergingAlsoFindsGhostsInsideClips)
 {
     const auto writeCut = [this](const char16_t* name, u32 raceTime) {

@@ -33,7 +33,8 @@ static SGhostSamples MakeLongRun()
     return samples;
 }
 
-// "toReading" is how many times as long it takes to find the triggers as to read the positions alone.
+// "toReading" is the time that it takes to find the clip triggers on the car's way, divided by the time that it takes
+// just to read the car's positions.
 static void TriggerHitsOfAGhost(benchmark::State& state)
 {
     const SGhostSamples samples = MakeLongRun();

@@ -27,7 +27,7 @@ static CAudioSound* FindSound(const CGameCtnDecorationAudio& audio, u32 index)
 void CAirSounds::Update(const CGameCtnDecorationAudio& audio, SHeard heard)
 {
     constexpr float kSilence = 0.01f;
-    // the mean speed of the vehicles that are heard, or less if all are faint
+    // the mean speed of the vehicles that are heard; lower if the sum of their `Audibility` is below 1
     heard.WeightedSpeed /= std::max(heard.Audibility, 1.f);
     heard.Audibility = std::min(heard.Audibility, 1.f);
     m_Woosh = FindSound(audio, CGameCtnDecorationAudio::Woosh);

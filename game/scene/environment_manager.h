@@ -13,7 +13,7 @@ struct SScreenView {
     static constexpr u8 kNobody = 0xFF;
 
     u8 FirstPersonPlayerId = kNobody;     // the player through whose eyes the camera looks
-    u32 FollowedMobilId = 0xFFFFFFFF;     // the mobil that the camera follows and hears from close
+    u32 FollowedMobilId = 0xFFFFFFFF;     // the mobil that the camera follows, and whose sounds are preferred
     const CSceneCamera* Camera = nullptr; // the camera for which the view counts; null: all cameras
     u32 FirstPersonMobilId = 0xFFFFFFFF;  // the mobil out of which the camera looks
 };

@@ -149,7 +149,7 @@ void CGameScene::UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* co
 {
     if (!Scene) return;
     constexpr u32 kManager = ClassIdOf<CSceneMgrMapColoring>;
-    // The lighting has one of its `Groups` for each base, and the first one for what belongs to no base.
+    // The lighting has one group for all that is in no base, and then one for each base of the map (CMapBases).
     if (CHmsZone* const zone = GetZone()) zone->LightingState.GroupCount = baseCount + 1;
     if (baseCount == 0 && capturableMobils.empty()) return Scene->DeleteManager(kManager);
     auto& coloring = static_cast<CSceneMgrMapColoring&>(*Scene->CreateManager(kManager));

@@ -32,11 +32,12 @@ class CGameScene : public CMwNod {
     const CFastBuffer<CMwNodRef<CGameMobil>>& GetGameMobils() const { return GameMobils; }
 
     CHmsCollZone* GetMgrCollision() const;
-    CSceneMgrCharVis* GetMgrCharVis() const; // also removes the manager's limit on the vertices of a body
+    CSceneMgrCharVis* GetMgrCharVis() const; // also removes the manager's limit on the vertices of a character
     CHmsZone* GetZone() const;
 
     // The functions for the steps of a frame, to be called in this order. The caller does its own work between them.
-    void BeginFrame(u32 timeMs, float period); // also gives the map's bases (CMapBases) their colours again
+    // BeginFrame also colours the map's bases (CMapBases), whose colours are reset in each frame.
+    void BeginFrame(u32 timeMs, float period);
     void UpdateManagers(); // lets the managers of the scene move what they show; the physics runs apart from this
     // updates what is seen and heard, and shows the changes of the map's blocks since the last call
     void UpdateVisuals(std::span<const SScreenView> entries = {});

@@ -24,7 +24,7 @@ bool CGameLeagueManager::IsCacheExpired() const
 {
     SPackedDateTime now, end = LastUpdate;
     SetPackedTimeLocalNow(now);
-    // No update is known, or the clock was set back since the last one.
+    // The cache counts as expired if no update is known, or if the clock was set back since the last one.
     if (IsPackedTimeZero(LastUpdate) || ComparePackedTimes(now, LastUpdate) < 0) return true;
     return !PackedTimeAddMilliseconds(end, CacheDuration) || ComparePackedTimes(end, now) <= 0;
 }
@@ -57,7 +57,7 @@ void CGameLeagueManager::BuildIndex()
 
 CGameLeague& CGameLeagueManager::AddOrUpdateLeague(CMwNodRef<CGameLeague> league)
 {
-    // `clear` takes time even if the map is empty, because it goes through all buckets
+    // `clear` takes time even if m_ByLogin is empty, because it goes through all buckets
     if (!m_ByLogin.empty()) m_ByLogin.clear();
     const auto [known, isNew] = m_ByKey.try_emplace(MakeKey(league->Path, league->Name), league.Get());
     if (isNew)

@@ -4,7 +4,8 @@
 
 #include <vector>
 
-// The ranks that points give in a zone. They are known only for some numbers of points, the keys.
+// Tells which rank a player has in a zone, by the player's points. The ranks are known only for some numbers of points,
+// the keys.
 struct SGameRankingCurve {
     struct SKey {
         float Points = 0;

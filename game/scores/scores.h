@@ -50,9 +50,9 @@ class CGameChallengeScores : public CMwNod {
     struct SPlace {
         u32 Place, SameRecords; // SameRecords: how many of the listed players have the same record
     };
-    // Returns the place that `record` has in the zone. Only the best players are listed: behind all of them, the place
-    // is known only if the zone has no other players. Returns nothing if the place is unknown, or if the zone has no
-    // list.
+    // Returns the place that `record` has in the zone, or nothing if it is unknown. A list may hold only the best
+    // players of its zone: then the place of a record behind all of them is unknown. So is every place in a zone
+    // without a list.
     std::optional<SPlace> PlaceRecord(std::u16string_view zone, u32 record) const;
     u32 FindRecordOf(std::string_view login, std::u16string_view zone) const; // kNoScore if the player is not listed
 

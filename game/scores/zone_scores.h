@@ -5,7 +5,8 @@
 #include "game/scores/high_score.h"
 #include "game/scores/ranking_curve.h"
 
-// The players of a zone: how many there are, who is best, and which rank points give, for each kind of points.
+// The players of a zone: how many there are, who is best, and for each kind of points a curve that tells which rank a
+// number of points gives.
 struct SGameZoneScores {
     struct SCurve {
         u32 MapTypeCode = 0;

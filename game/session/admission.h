@@ -16,9 +16,9 @@ bool IsGuestOfServer(const CGameNetwork& session, const CFastString& login, cons
 
 bool IsPasswordNeeded(const CGameNetwork& session, EGameRole role); // whether players who are no guests need a password
 
-// Returns true if the player takes none of the server's places. Players on the guest list take none. For each of them,
-// one player whose login MakeSubstituteLogin has made from the guest's login takes none either, if the game is not on
-// the Internet and `role` needs a password.
+// Returns true if the player takes none of the server's places. Players on the guest list take none. Neither does a
+// player whose login MakeSubstituteLogin has made from that of a guest, if the game is not on the Internet, if `role`
+// needs a password, and if no other player is here with such a login of the same guest.
 bool TakesNoPlaceAsGuest(const CGameNetwork& session, const CFastString& login, EGameRole role);
 
 // A player whose own login is taken on a server plays there as `login.word`.

@@ -217,8 +217,8 @@ TEST(GameAdmission, CopyOfAComputerCannotTakeAPlayersPlace)
     run({ &host, &bob });
     EXPECT_EQ(getResult(bob), "in");
     EXPECT_EQ(host->PlayerInfos.size(), 2u);
-    // Bob has lost the line, and has started the program again. `copy` now stands for that program, which has another
-    // transfer key.
+    // Bob has lost the connection, and has started the program again. `copy` now stands for the new program. It has
+    // another transfer key, but may take Bob's place, because the old connection has been silent for 16 s.
     host.Frame(16000);
     copy.Join(host);
     run({ &host, &copy });

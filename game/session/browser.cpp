@@ -19,8 +19,7 @@
 
 static u32 BrowserNow() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
 
-// Returns the time since `sent`, or 0 if the clock has stepped back. The clock may do so where frames have a fixed
-// length.
+// Returns the time since `sent`, or 0 if the engine's clock was set back in between, as CMwTimer::AdvanceBy may do.
 static u32 GetRoundTrip(const CGameNetClient& client, u32 sent)
 {
     const u32 trip = client.GetNow() - sent;

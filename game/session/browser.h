@@ -19,8 +19,8 @@ public:
     CMwRoutine FindServers(SSockAddr destination = { 0xFFFFFFFF });
     // Returns the server's index in OnlineServers. With port 0, a known server at any port will do.
     u32 AddServerAddress(const SSockAddr& address);
-    // Adds the server or player whose `answer` has come. Does nothing if the answer is late, if its address is known,
-    // or if too many others are being asked.
+    // Adds the server or player whose `answer` has come. Does nothing if the answer comes too long after the start of
+    // the search, if its address is known, or if too many servers are being asked already.
     void AddLanServer(CNetServerInfo& answer);
 
     // Asks the server that the player wants to join for its record. With `staysInTouch` the connection stays open until

@@ -182,7 +182,7 @@ void CGameCtnNetwork::ResetForMenus()
     server.MapUid = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
     OwnModeServices->CancelLadderMatch();
-    ServerMapOverrides = nullptr; // forgets what the last server has replaced on its maps
+    ServerMapOverrides = nullptr; // forgets the mods and the music that the last server has set for its maps
     LastRaceReplay = {};
     MapFile->Forget();
     MapNeeds->Forget();
@@ -228,7 +228,7 @@ void CGameCtnNetwork::OnRoundEnded()
     AutoSaveReplay(*this);
     const auto race = NetPlayground ? NetPlayground->GetReplay(false) : nullptr;
     if (race && !(LastRaceReplay && race->IsNothingToSave()))
-        LastRaceReplay = race; // a race that nobody finished or drove for 5 s does not replace the last one
+        LastRaceReplay = race; // the last replay stays if nobody has finished this race and nobody has driven for 5 s
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnChallenge* const map = MapFile->Map.Get();
     if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;

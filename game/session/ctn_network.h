@@ -52,7 +52,7 @@ class CGameCtnNetwork : public CGameNetwork, public SNetworkGameServices {
     void InitNetwork(CSystemFids* cacheFolder, u64 cacheBytes) override;
     void ShutdownNetwork() override;
 
-    std::optional<SGameServerRequest> Command; // a request for a server, which the menus carry out
+    std::optional<SGameServerRequest> Command; // a request to start or to join a game, which the menus carry out
 
     // The steps of the main loop.
     CMwRoutineOf<SMenuChoice> MainLoop_Menus() override;

@@ -80,7 +80,7 @@ CFastString CGameCtnNetwork::CheckJoinRequest(const CNetClientInfo& client, cons
         const CGameCtnNetServerInfo::SPlaces& places = GetCtnServerInfo().Places;
         const bool isPlayer = request.Role == EGameRole::Player;
         const CGameNetPlayerInfo* const former = FindStillListedPlayer(*this, request.Login, client.Remote);
-        // 1 if the player comes back while the former connection still takes a place, which becomes free then
+        // 1 if the player comes back while the old connection still takes a place: the player gets that place
         const u32 own = former && former->HasPlayerPlace == isPlayer;
         if (isPlayer && places.Players >= places.MaxPlayers + own) return "There are too many players.";
         if (!isPlayer && places.Spectators >= places.MaxSpectators + own) return "There are too many spectators.";

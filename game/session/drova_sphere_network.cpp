@@ -17,7 +17,7 @@ MW_CLASS_TABLE(CGameDrovaSphereNetwork) = {
     .ClassId = 0x03011000,
 };
 
-// Lets the title module relay the inputs, if the module wants to (HasOwnInputRelay).
+// Relays the inputs of the players. If the title module has HasOwnInputRelay set, the module does this instead.
 class CGameDrovaSphereNetwork::CRelay final : public CGameInputRelay {
 public:
     explicit CRelay(CGameDrovaSphereNetwork& session) : CGameInputRelay(session), m_Session(session) {}
@@ -89,8 +89,8 @@ CMwRoutineOf<CGameNetwork::ENext> CGameDrovaSphereNetwork::MainLoop_PlayRound()
     return IsHosting && !m_Rules ? CMwRoutineOf<ENext>() : PlayModeRound(this, m_Rules.get());
 }
 
-// Joining takes a while, and meanwhile the player may open the same link again. The repeated link is forgotten after
-// the game.
+// After a game that the player has joined by a link, forgets further clicks on the same link. The player may have
+// clicked several times, because joining takes a while.
 static void ForgetRepeatedLinks(CGameCtnApp& app)
 {
     constexpr auto kJoin = SGamePendingAction::Join;

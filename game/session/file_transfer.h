@@ -15,7 +15,7 @@ class CGameNetFileTransfer : public CNetFileTransfer {
     void MakePlayerStranger(u8 playerId);
 
     // Runs the transfers. To be called each frame. During a game, they get at most what the game leaves of the player's
-    // rates.
+    // DownloadRate and UploadRate.
     void RunTransfers();
 
 private:

@@ -99,7 +99,8 @@ TEST_F(GameTransfers, PlayersWithABadPingStillSendSkins)
     }
 }
 
-// A player who often changes address keeps only one. Otherwise one player could take all places that transfers have.
+// Each player has only one entry in `IPSources`, however often the player's address changes. Otherwise, one player
+// could fill this list.
 TEST_F(GameTransfers, EachPlayerHasOnlyOneTransferAddress)
 {
     const u8 id = Guest.Machine->LocalPlayer->GetPlayerId();
@@ -121,8 +122,8 @@ TEST_F(GameTransfers, EachPlayerHasOnlyOneTransferAddress)
     });
 }
 
-// A guest claims the address and the key of the host for its own, and tells others in the host's name that the host
-// lacks the wanted file.
+// A guest puts the address and the transfer key of the host into its own record. In the host's name, it then tells
+// another guest that the host lacks a wanted file. The other guest must get the file all the same.
 TEST_F(GameTransfers, GuestCannotDisturbTransfersInTheHostsName)
 {
     SNetPlayer<> liar{ "eve", 4 };
@@ -201,8 +202,8 @@ TEST_F(GameTransfers, SlowPlayerDoesNotHoldUpFilesOfOthers)
 
     const u8 id = slow.Machine->LocalPlayer->GetPlayerId();
     const auto getWaiting = [&] { return Host.Machine->Server->FindPlayer(id)->Connection->GetWaiting().Bytes; };
-    // Bytes of the file that were sent while messages for the slow player waited. The system takes some of these
-    // messages from time to time, so the loop adds new ones.
+    // Bytes of the file that were sent while messages for the slow player waited. The operating system takes over some
+    // of these messages from time to time, so the loop adds new ones.
     s64 meanwhile = 0;
     for (int i = 0; i < 5000 && meanwhile <= 50'000; ++i) {
         if (getWaiting() < 100'000)

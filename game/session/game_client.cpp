@@ -37,8 +37,8 @@ bool CGameNetClient::IsServerConnectionEstablished() const
     return main && main->State == CNetConnection::Connected;
 }
 
-// The browser may ask the same server for its record over another connection. Datagrams from that server then belong to
-// the main connection.
+// Two connections may lead to the same server: the main one, which carries the game, and one by which the browser asks
+// for the server's record. Datagrams from the server belong to the main one.
 CNetConnection* CGameNetClient::FindConnectionByAddress(const SSockAddr& address) const
 {
     CNetConnection* const main = GetMainConnection();

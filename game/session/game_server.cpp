@@ -61,7 +61,7 @@ bool CGameNetServer::SendLongAnswer(SNetServerConnection& client, CGameNetForm& 
 {
     SGameConnectionInfo& info = InfoOf(client);
     if (!info.LongAnswer.expired()) return false;
-    // The message holds this object until it has been sent. Then LongAnswer expires.
+    // The message keeps `onItsWay` alive until it has been sent. Then LongAnswer expires.
     const auto onItsWay = std::make_shared<char>();
     info.LongAnswer = onItsWay;
     form.Sender = CGameNetForm::kServer;
@@ -119,7 +119,9 @@ bool CGameNetServer::CheckRequest(CNetConnection& connection, const CNetRequestD
     else if (IsOlderBuild(player.ExeBuild, kOldestClientBuild) ||
              IsOlderBuild(player.ExeBuild, g_GameNetTuning.MinClientBuild))
         *answer = "Please upgrade: your exe version does not match the server version.";
-    else if (!IsLoginOfPlayer(player.Login)) // the player's record could turn a bad login into that of somebody else
+    // Logins that are blank or have forbidden characters are refused, because the player's record could turn them into
+    // the login of somebody else.
+    else if (!IsLoginOfPlayer(player.Login))
         *answer = kCorruptedLogin;
     else
         *answer = m_Session.CheckJoinRequest(*connection.ClientInfo, player);

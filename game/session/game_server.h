@@ -20,7 +20,9 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     }
 
     u8 PlayerId = SNetPlayerIdPool::kNone; // kNone: the connection is not a player's
-    bool OwnsId = false;                   // the connection holds the id, until the player's record takes it over
+    // Whether the id becomes free when the connection ends. False once the player's record has come, which then holds
+    // the id.
+    bool OwnsId = false;
     // The role that the server has given the player, whatever the player's own record says.
     EGameRole Role = EGameRole::Spectator;
     CFastString Login, ExeBuild;
@@ -29,11 +31,12 @@ struct SGameConnectionInfo : SNetServerConnection::SData {
     SRpcUser Caller{ .Level = kRpcPlayer };
     CRateLimit Calls{ 10, 10 }; // limits the remote calls of the player
     CRateLimit Chat{ 10, 2 };   // chat lines; nobody types faster
-    // Tunnel messages to other players. A relay sends many, and they pile up while the server loads.
+    // Limits the messages that programs beside the game send to other players (tunnel messages). A relay sends many,
+    // and they pile up while the server loads.
     CRateLimit Tunnels{ 500, 16 };
     CRateLimit Transfers{ 1000, 200 }; // messages about files, without those that hold their data
-    // Messages with the player's CGameNetPlayerInfo. A program sends up to two a second, and they pile up while the
-    // server loads, which may take minutes.
+    // Limits the messages with the player's CGameNetPlayerInfo. A program sends up to two a second, and they pile up
+    // while the server loads, which may take minutes.
     CRateLimit Records{ 400, 10 };
     std::optional<CMwId> WantedMap;
     std::weak_ptr<void> LongAnswer; // a long answer on its way to the player; expires when all of it has been sent

@@ -10,7 +10,8 @@ constexpr u32 kMaxText = 255, kMinBuild = 10, kMaxBuild = 30;
 
 const SNetHandshake& PlainHandshake()
 {
-    // the functions that InstallGameHandshake replaces by those of this file
+    // Keeps the functions that InstallGameHandshake replaces, because those of this file call them for connections that
+    // do not ask to join a game.
     static const SNetHandshake s_Plain = CNetFormConnectionAdmin::s_Handshake;
     return s_Plain;
 }
@@ -45,7 +46,7 @@ void DoRequest(std::shared_ptr<CNetRequestData>& data, u8 kind, SNetFormCursor& 
     fields.DoBytes(&request.CertificateSignature, 256);
     fields.DoFixed(request.PlayerUid.data(), u32(request.PlayerUid.size()));
     const CClassicBuffer& body = *fields.Archive.Buffer;
-    // requests of older games end here
+    // requests of older programs end here, without a KeyId
     if (fields.IsWriting || body.GetPosition() < body.GetSize()) fields.DoNat8(&request.KeyId);
 }
 

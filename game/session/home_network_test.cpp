@@ -1,5 +1,5 @@
 // Two homes that a tunnel connects. Both use the same range of addresses, so the host's address leads nowhere in the
-// guest's home. The guest's line only comes up after the guest has opened the list of servers.
+// guest's home. The guest's computer has no network yet when the game opens its ports.
 #include "tests/net_players.h"
 
 #include <gtest/gtest.h>

@@ -27,10 +27,11 @@ bool CKnownLogins::CanUseLogin(const SNetServerConnection& player, u32 transferK
     const SGameConnectionInfo& info = InfoOf(player);
     const SLogin* const other = FindOtherOwner(info.Login, player.TcpAddress);
     if (const CGameNetPlayerInfo* const here = FindPlayerInfoByLogin(m_Session, info.Login)) {
-        // A player with this login is here already. The newcomer may be the same player, whose connection was lost. The
-        // transfer key is then the same, too, unless the player has started the program again. But a newcomer with
-        // another key may also be another player, at a copy of the whole computer. So another key is accepted if the
-        // old connection has been silent for `kSilence`, and not because a map is being loaded there.
+        // A player with this login is here already. The newcomer may be the same player, who has lost the connection.
+        // The transfer key is then the same, unless the player has started the program again. But outside of the
+        // Internet, another key may also mean another player, because copies of a computer have the same login. So it
+        // is accepted there only if the player who is here is in a round, and has been silent for `kSilence`. While a
+        // map is being loaded, silence is normal.
         constexpr u32 kSilence = 15000; // ms
         const SNetServerConnectionRef former = m_Session.Server->FindPlayer(here->GetPlayerId());
         if (!former) return false; // a login without a connection here, such as the host's, cannot be taken over
@@ -39,9 +40,10 @@ bool CKnownLogins::CanUseLogin(const SNetServerConnection& player, u32 transferK
                                   (here->State == kNetPlaying && silence > kSilence);
         return !other && isSamePlayer;
     }
-    // A login becomes free if its owner was away for half a day, because many players get another address each day, and
-    // servers run for weeks. A login on the guest list needs no password. It becomes free only for somebody who joins
-    // as a player, not as a spectator, and so has shown the players' password, if there is one.
+    // If the owner of a login was away for half a day, a player from another address may take the login, because many
+    // players get another address each day, and servers run for weeks. Owners of logins on the guest list join without
+    // a password. So only somebody who joins as a player can take such a login: this needs the players' password, if
+    // there is one.
     const bool isFree = !m_Session.Lists->Guests.Has(info.Login) || info.Role == EGameRole::Player;
     return !other || (isFree && m_Session.Server->GetNow() - other->LastSeen > kHalfDay);
 }

@@ -19,7 +19,8 @@ public:
     bool MayBelongTo(const CFastString& login, const SSockAddr& address) const;
     // Returns whether the player may use its login now. `transferKey` stands in the record that the player has sent.
     bool CanUseLogin(const SNetServerConnection& player, u32 transferKey) const;
-    // reserves an id for the player: the former one if it is free, otherwise another one; returns 255 if all are taken
+    // Reserves an id for the player: the one that this player had before if it is free, otherwise another one. Returns
+    // 255 if all are taken.
     u8 TakeId(const CFastString& login, const SSockAddr& address) const;
     // To be called when the player's record has come, because a mere request reserves no login.
     void Keep(const SNetServerConnection& player);

@@ -31,7 +31,8 @@ TEST(GameServerLists, FilesKeepTheirXmlFormat)
               "\t</player>\n\t<player>\n\t\t<login>eve</login>\n\t</player>\n</guestlist>");
 }
 
-// A tool loads another list for one evening. Logins that are added then do not get into the file of the usual list.
+// A tool loads another black list for one evening. Logins that are added then do not get into the file of the usual
+// black list.
 TEST(GameServerLists, LoadingAnotherListLeavesTheDefaultFileAlone)
 {
     CInstallation program;
@@ -51,8 +52,8 @@ TEST(GameServerLists, LoadingAnotherListLeavesTheDefaultFileAlone)
     EXPECT_TRUE(lists.Black.Has("foe"));
 }
 
-// The owner of a server also plays on the same computer. The server and the game save their lists to the same file, and
-// no change may be lost.
+// The owner of a server also plays on the same computer. The server and the game save their black lists to the same
+// file, and no change may be lost.
 TEST(GameServerLists, SavingKeepsChangesOfAnotherProgram)
 {
     CInstallation program;
@@ -69,7 +70,8 @@ TEST(GameServerLists, SavingKeepsChangesOfAnotherProgram)
     EXPECT_EQ(next.Black.Get(), (std::vector<CFastString>{ "eve", "bob" }));
 }
 
-// A typing error in the file must not cost the owner the list.
+// If the owner of a server has made a typing error in the file of the black list, the server must not overwrite the
+// file.
 TEST(GameServerLists, DamagedFilesAreNotOverwritten)
 {
     CInstallation program;

@@ -42,7 +42,7 @@ CShownDialog ShowWait(const CFastStringInt& text)
     return CShownDialog(*dialogs, dialogs->DoWaitMessage({ .Message = text, .Abort = u"Cancel" }));
 }
 
-// Runs what has to happen at the end, even if the main loop is destroyed before it gets there.
+// Does what is due at the end of a round, of a game or of the session, even if the main loop is destroyed earlier.
 template <class T> class CEnding {
 public:
     using FStart = std::function<CMwRoutineOf<T>()>;
@@ -219,8 +219,8 @@ struct SRoundOfListener {
     }
     ~SRoundOfListener()
     {
-        // Only the host ends the vote here, and its message tells the other players. If they ended it themselves, a
-        // slow one could end the next vote.
+        // At the end of a round, only the host cancels a vote, and its message tells the other players. If their
+        // machines cancelled it themselves, a slow one could cancel the next vote.
         if (Session.IsHosting) CancelCallVote(Session);
         if (Session.EventListener) Session.EventListener->OnEndRound(Session);
         Session.OnRoundEnded();
@@ -361,7 +361,8 @@ CMwRoutine CGameNetwork::MainLoop()
     CEnding<void> gameEnd([this] { return MainLoop_Clean(); }, false);
     CEnding<ENext> roundEnd([this] { return MainLoop_RoundEnd(); }, true);
     if (EnableNetwork(*this, true)) {
-        PublishServerAddress(*this); // the ports may be others now, and the player may have signed in meanwhile
+        // Since the main loop last ran, the ports may have changed, and the player may have signed in.
+        PublishServerAddress(*this);
         co_await PlayGames(*this, gameEnd, roundEnd);
     } else
         co_await ShowMessageAndWait(*this, u"Could not initialize the network.");

@@ -246,7 +246,8 @@ private:
 
 } // namespace
 
-// After the visit, the player's own server is as it was before, the clock starts anew, and the chat is empty.
+// When a player leaves a server, the settings of the player's own server are as they were before, the clock starts
+// anew, and the chat is empty.
 TEST(GameMainLoop, LeavingAServerRestoresOwnSettingsAndClearsTheChat)
 {
     SHostAndGuest game;
@@ -280,8 +281,8 @@ TEST(GameMainLoop, LeavingAServerRestoresOwnSettingsAndClearsTheChat)
     EXPECT_LT(getTime(), 60000u);
 }
 
-// Without accounts, copies of a computer have the same login. A guest whose login the host has already plays under
-// another one, and gets the own login back afterwards.
+// Without accounts, copies of a computer have the same login. If a guest has the same login as the host, the guest
+// plays under another one, and gets the own login back afterwards.
 TEST(GameMainLoop, GuestWithTheHostsLoginPlaysUnderAnotherLogin)
 {
     SHostAndGuest game;

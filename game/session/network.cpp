@@ -35,7 +35,8 @@
 #include <algorithm>
 #include <cmath>
 
-// Values of one side, client or server. SumOfSides adds up the values of both sides.
+// Functions that return a rate or a number of connections, for the client or for the server. SumOfSides adds up the
+// results of both.
 static constexpr auto kSent = [](const CNetEndpoint& side) { return side.GetSendingRate(); };
 static constexpr auto kReceived = [](const CNetEndpoint& side) { return side.GetReceivingRate(); };
 template <ENetChannel C>

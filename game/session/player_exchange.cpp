@@ -55,8 +55,8 @@ CMwNodRef<CGameNetPlayerInfo> ReadNewPlayer(CGameNetwork& session, CClassicArchi
     return player;
 }
 
-// Updates the session after a player's record has arrived. If the player is synchronised now, and was not before,
-// reports the player as connected. Returns false if the player is gone.
+// Updates the session after a player's record has arrived. If the player has just left the menus for a map or a game,
+// reports the player as connected. Returns false if the player has been removed meanwhile.
 bool FollowPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, bool wasSynchronised)
 {
     player.LatestNetUpdate = CMwCmdBufferCore::s_Instance->Timer.NowMs;

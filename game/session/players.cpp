@@ -106,7 +106,7 @@ void RemovePlayer(CGameNetwork& session, CGameNetPlayerInfo& player)
     const bool wasAdmitted = MemberOf(session, player).Sync != SGameNetMember::Unknown;
     Unlist(session, held);
     if (wasAdmitted) session.OnPlayerLeft(player);
-    // The login stays, because the results of a match also name players who have left.
+    // The record keeps the player's login, because the results of a match also name players who have left.
     player.SetPlayerId(SNetPlayerIdPool::kNone);
     player.IsReferee = player.WishSpectator = player.ForcedSpectator = false;
     player.Reset();

@@ -34,7 +34,8 @@
 
 [[noreturn]] static void Refuse() { throw CClassicBufferException{ 0, u"The sender may not send this message" }; }
 
-// Takes over the address that this machine has on a connection, unless its address is known already.
+// Fills in the address of the local player, if it is not known yet. The connection tells which address this machine
+// has.
 static void LearnOwnAddress(CGameNetwork& session, const CNetConnection& connection)
 {
     SSockAddr& known = session.LocalPlayer->Address;

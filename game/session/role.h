@@ -16,7 +16,7 @@ bool EnableNetwork(CGameNetwork& session, bool on, EPorts ports = EPorts::Usual)
 void SetIsServer(CGameNetwork& session, bool on);
 void SetHosting(CGameNetwork& session, bool on);
 void LeaveHosting(CGameNetwork& session);
-void EnsureEnoughPlayerIds(const CGameNetwork& session); // for the server's present places
+void EnsureEnoughPlayerIds(const CGameNetwork& session); // adds ids if there are too few for the server's places
 void LeaveServer(CGameNetwork& session);
 void ResetLocalPlayer(CGameNetwork& session); // drops what belongs to the last game from the player's record
 void ApplyNetRates(CGameNetwork& session);

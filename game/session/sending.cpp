@@ -115,8 +115,8 @@ void WriteEntry(CClassicBufferMemory& buffer, CGameNetPlayerInfo& player, u32 le
     player.NetArchive(archive, level);
 }
 
-// Players whose entries for a message have just been written, each into the player's own Buffer. The entry of a player
-// who leaves meanwhile is empty.
+// Players whose records are about to be sent. The Buffer of each player holds the record as it stands in the message.
+// It is empty if the player has left since it was written.
 using FEntries = std::vector<CMwNodRef<CGameNetPlayerInfo>>;
 
 void AddEntry(FEntries& entries, const CMwNodRef<CGameNetPlayerInfo>& player, u32 level)

@@ -11,8 +11,8 @@ struct SNetServerConnection;
 // Messages go to the id of a player, to the server, to all or to the referees: game/session/messages/game_form.h.
 // Messages for this machine are handled at once.
 
-// Returns true if the message was sent to the server, or if OnGameFormReceived has used it up on this machine.
-// Otherwise returns false, even if the message was sent to players.
+// Returns true if the message was sent to the server, or if OnGameFormReceived has handled it on this machine and
+// nobody else is to get it. Otherwise returns false, even if the message was sent to players.
 bool SendGameForm(CGameNetwork& session, CGameNetForm& form, u8 target, bool isFromServer = false);
 bool SendGameFormToServer(CGameNetwork& session, CGameNetForm& form);
 void SendToReferees(CGameNetwork& session, CGameNetForm& form);    // called on a server; `form` keeps its sender

@@ -39,9 +39,9 @@ public:
     // same file, so only the changes that this one has made are written.
     void LoadDefault();
     void SaveDefault(); // does nothing if another list is in use, or if the file could not be read
-    // Reads or writes, for the kept settings of a server, a list that came from another file than the usual one: the
-    // name of that file, and the present logins. The settings thus keep changes to the list, and neither of the two
-    // files is written.
+    // Reads or writes this list as a part of the server's kept settings, if it came from another file than the usual
+    // one: first the name of that file, then the logins. SaveDefault does not save such a list, but the settings keep
+    // its changes.
     void ArchiveUnlessDefault(CClassicArchive& archive);
 
 private:

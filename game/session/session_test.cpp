@@ -189,8 +189,8 @@ TEST_F(GameSession, PlayerCannotHideWithAnUnknownRecordKind)
     EXPECT_EQ(ada.ListPlayers(), Host.ListPlayers());
 }
 
-// The server refuses a login of blanks, because the player's record could then name anybody. It also refuses logins
-// with markup, which would act in the pages of all players.
+// The server refuses a login of blanks, because the record that the player sends next could turn it into the login of
+// somebody else. It also refuses logins with markup, which would act in the pages of all players.
 TEST_F(GameSession, InvalidLoginsAreRefused)
 {
     for (const char* login : { " ", "\"/><script>main(){}</script>", "a&b", "a\nb", "$l[http://a]b", "other\xE2" }) {
@@ -230,7 +230,7 @@ TEST_F(GameSession, HostDisconnectsJoiningPlayersToo)
     for (CMachine* client : { &ada, &bob }) client->Do([&] { EXPECT_FALSE(IsInGame(**client)); });
 }
 
-// The host is still loading when the referee leaves again.
+// The referee joins and leaves before the host takes part in the round.
 TEST_F(GameSession, RefereeListIsEmptyAfterTheRefereeLeaves)
 {
     ++Host->ServerInfo->ChallengeSequenceNumber;

@@ -5,7 +5,7 @@
 // A title can bring rules of its own for networked games. The session calls this module if there is one.
 class SGameTitleModule {
 public:
-    virtual CMwRoutineOf<bool> SetUp() = 0; // returns true if the game is cancelled
+    virtual CMwRoutineOf<bool> SetUp() = 0; // returns true if the game cannot begin
     virtual CMwRoutineOf<CGameNetwork::ENext> PlayRound() = 0;
     virtual CMwRoutine Clean() = 0;
     virtual bool OnGameFormReceived(CGameNetForm& form) = 0; // returns true if nobody else is to get the message

@@ -11,8 +11,8 @@ struct SGameNetTuning {
     u32 PlayerInfosPerForm = 10;
     u32 TimeSyncInterval = 300;  // ms
     u32 SearchPortInterval = 10; // in ms: how long a search for servers waits before it asks the next port
-    // in ms: how long a mode's script waits at most until all players have reached a barrier, and how long it waits for
-    // players who are in the game already, or who want to watch
+    // In ms: how long a mode's script waits at most until all players have reached a barrier. ShortBarrierTimeOut is
+    // for players who are in the game already, or who want to watch, BarrierTimeOut for those still in the menus.
     u32 BarrierTimeOut = 15000, ShortBarrierTimeOut = 4000;
     u32 MaxMapSize = 0x100000; // in bytes; each player has to fetch the map
     u32 MapStallTime = 75000;  // in ms: how long players wait for the map's files without any progress
@@ -28,7 +28,7 @@ struct SGameNetTuning {
 };
 inline SGameNetTuning g_GameNetTuning;
 
-// Compares only the first characters of `build`, as many as `oldest` has.
+// `oldest` may be shorter than `build`, such as only the date. The rest of `build` is then not compared.
 inline bool IsOlderBuild(std::string_view build, std::string_view oldest)
 {
     return build.substr(0, oldest.size()) < oldest;

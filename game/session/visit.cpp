@@ -58,9 +58,9 @@ bool CGameVisit::TakeSubstituteLogin()
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
     CGameNetPlayerInfo& player = *m_Session.LocalPlayer;
     if (m_OwnLogin.empty()) m_OwnLogin = player.GetLogin();
-    // The substitute login is computed from the player's own one and the address of this machine, so that servers know
-    // a player who comes back. Behind a router, a server may see another address than last time, and refuse this login.
-    // The next substitute is then random.
+    // The first substitute for a login that is taken is computed from the player's own login and the address of this
+    // machine, so that servers know a player who comes back. Behind a router, a server may see another address than
+    // last time, and refuse this substitute, too. The second one is random.
     SSha256 suffix = HmacSha256(account.Logins->LoginSuffixKey,
                                 m_OwnLogin + '\n' + SockAddrToString(m_LocalAddressOnConnection, false));
     if (++m_SubstituteLoginCount > 1) RandomBytes(suffix);

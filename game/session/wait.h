@@ -9,8 +9,8 @@
 
 class CGameNetwork;
 
-// Measures how long the program has waited for something. Get has to be called each frame. Time in which this program
-// itself stands still hardly counts, because what has arrived meanwhile is still to be read.
+// Measures how long the program has waited for something. Get has to be called each frame. A frame counts as one second
+// at most: if this program has stood still for longer, what has arrived meanwhile is still to be read.
 class CWaitTimer {
 public:
     u32 Get()
@@ -39,8 +39,8 @@ inline CMwRoutineOf<bool> WaitUntil(std::function<bool()> holds, u32 time = 0xFF
 // the player has done so, or if the connection is lost.
 CMwRoutineOf<bool> WaitForServer(CGameNetwork& session, std::function<bool()> isDone);
 
-// Shows a message and waits until the player has confirmed it. On a dedicated server, or if a tool leads the game, the
-// message is also logged, and the function does not wait.
+// Shows a message and waits until the player has confirmed it. On a dedicated server, or if a tool has started or
+// joined the game, there may be nobody to confirm it: the message is also logged, and the function does not wait.
 CMwRoutine ShowMessageAndWait(const CGameNetwork& session, CFastStringInt text);
 
 // Tells when something has made no progress for so long that nobody should wait for it any more.

@@ -70,7 +70,8 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
         const bool isOwn = file && file->Folder && own->IsAncestorOrSelfOf(*file->Folder);
         contents->AddIfAllowed(file, isSeenWithoutPack, isVisible, isOwn ? own : elsewhere);
     };
-    // Other players see the descriptor, the pictures on the box and the logos before they have the pack.
+    // Other players see the descriptor, the logos, and the pictures on the title's box, such as the cover, before they
+    // have the pack.
     CSystemFids* const images = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kImagesFolder);
     add(&descriptor, true, true, own);
     if (title.SkinnedBoxCase)
@@ -79,7 +80,8 @@ static void AddFilesOfTitle(const CGameDrovaTitle& title, CSystemFid& descriptor
     for (const auto& [name, member] : kNamedFiles) {
         CSystemFid* const file = (title.*member).Fid.Get();
         add(file, false, false, nullptr);
-        // Notes the name of a file that was not found. `file` is then null, or a file of the base title.
+        // If the descriptor names a file that was not found, notes the name. The title then has no such file, or uses
+        // that of its base title.
         const CFastStringInt& named = title.Descriptor.*name;
         if (!named.empty() && !(file && EqualsNoCase(file->FileName, PathGetFileName(named))))
             into->Missing.push_back(named);

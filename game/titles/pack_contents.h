@@ -13,7 +13,7 @@ public:
         CMwNodRef<CSystemFids> BaseFolder;
         // the author lets others see the file before they have the pack; only the title's descriptor notes this
         bool IsSeenWithoutPack = false;
-        bool IsVisible = false; // lists of files show the file
+        bool IsVisible = false; // false for internal files, which the editor of packs lists last
 
         bool operator==(const SEntry&) const = default;
     };

@@ -23,7 +23,7 @@ struct TitlePackContents : testing::Test, CMapFiles {
     }
 
     // Returns the names in the pack: "+" stands before files that people may see before they have the pack, and "-"
-    // before those that lists of files do not show.
+    // before internal files, whose IsVisible is false.
     static CFastString Show(const CPackContents& contents)
     {
         std::vector<CFastString> lines;

@@ -19,7 +19,8 @@
 
 bool IsTitlePack(const CPlugFilePack& pack) { return pack.Header.UsageSubDir == "TitlePack"; }
 
-// Reads a pack or an archive anew, because what was loaded before may have the content of a former file.
+// Reads a pack or an archive from its file, even if it was loaded before, because the file may have been replaced
+// since.
 static CMwNodRef<CPlugFileFidContainer> Open(CSystemFid& file)
 {
     const u32 classId = file.GetContentClassId();
@@ -91,7 +92,8 @@ void CGamePacks::ScanAndInstall()
         if (pack->Header.TitleId.empty() || best[pack->Header.TitleId] == pack.Get()) InstallFiles(pack);
 }
 
-// Returns null for a file on the disk, and for a file of the open title.
+// Returns the installed pack that a file comes from. Returns null for files that come from none, such as files on the
+// disk and files of the open title.
 const CPlugFilePack* CGamePacks::FindInstalledPackHolding(const CSystemFid& file) const
 {
     const CSystemFid* const container = file.HasBytesElsewhere() ? file.GetLoader()->GetFidWithBytes() : nullptr;
@@ -103,8 +105,8 @@ CPlugFilePack* CGamePacks::InstallFiles(FPack pack)
 {
     const CSystemEngine& system = *CSystemEngine::s_Instance;
     if (IsOfData(*pack)) return nullptr;
-    // The path names the folder in which the pack lies, too, because a downloaded pack may have the name of one that
-    // the user has made.
+    // Puts the content of title packs from different folders into different places, because a downloaded pack may have
+    // the same name as one that the user has made.
     const CFastStringInt titles = u":temp:\\Titles\\" + pack->Fid->GetMaster().Folder->DirName + u'\\';
     const auto isNewer = [&](const CSystemFid& file) {
         const CPlugFilePack* const other = FindInstalledPackHolding(file);
@@ -156,9 +158,9 @@ CPlugFilePack* CGamePacks::Install(CSystemFid& file, FPack pack)
     return installed;
 }
 
-// Returns a function that tells whether a pack was installed from `file`. If the file was written anew, the pack has
-// lost its Fid. A title pack is then recognized by the folder that holds its content: this folder is named after the
-// file, and its parent after the file's folder.
+// Returns a function that tells whether a pack was installed from `file`. If the file was written anew since, the Fid
+// of the pack is null. A title pack is then recognized by the place where InstallFiles has put its content: a folder
+// with the name of the file, inside one with the name of the file's folder.
 static auto IsOf(const CSystemFid& file)
 {
     return [&file = file.GetMaster()](const CGamePacks::FPack& pack) {
@@ -222,8 +224,8 @@ std::vector<CSystemFid*> CGamePacks::GetFilesHiddenByTitle() const
 
 // Data files of titles.
 
-// Returns the name of the game that an older title once was, because the names of the title's data files may begin with
-// it. Returns an empty text for all other titles.
+// Some older titles were once games of their own. Returns the name of that game, because the names of the title's data
+// files may begin with it. Returns an empty text for all other titles.
 static std::string_view GetProductName(std::string_view title)
 {
     const auto begins = [title](std::string_view text) { return EqualsNoCase(title.substr(0, text.size()), text); };

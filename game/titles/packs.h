@@ -48,8 +48,8 @@ bool IsTitlePack(const CPlugFilePack& pack);
 // Returns whether a pack comes from the online storage. Packs from there are named after their content.
 bool IsFromOnlineStorage(const CSystemFid& file, const CPlugFilePack& pack);
 
-// Further data of a title: packs and archives that are found by their names. Takes the level of detail that the user
-// wants, and the latest of several files of one name.
+// Further data of a title: packs and archives that are found by their names. Files for another level of detail than the
+// user has chosen are left out. If several files have the same name, only the newest is installed.
 class CGameTitleData {
 public:
     CGameTitleData() = default;

@@ -159,9 +159,10 @@ CSystemFids* FindFolder(CSystemFids& folder, std::u16string_view name) { return 
 CSystemFids* ParentOf(const CSystemFid& fid) { return fid.Folder; }
 CSystemFids* ParentOf(const CSystemFids& folder) { return folder.Parent; }
 
-// Finds the file or folder that a descriptor names. Searches the title's folder, then the user's folder of this kind
-// and that of the game, then the user's root folder. If `titleFolder` is null or `kind` is negative, what is found from
-// the root folder only counts if it lies directly in the title's folder, or in the user's folder of this kind.
+// Finds the file or folder that a descriptor names. Searches the title's folder, the user's folder for this `kind` of
+// files, the game's folder for this kind, and at last the user's root folder, because `name` may be a path from there.
+// If `titleFolder` is null or `kind` is negative, such a path only counts if it leads directly into the title's folder,
+// or into the user's folder for this kind.
 template <class T>
 T* Resolve(T* (*find)(CSystemFids&, std::u16string_view), std::u16string_view name, CSystemFids* titleFolder, s32 kind)
 {

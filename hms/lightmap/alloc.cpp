@@ -31,8 +31,8 @@ void CHmsLightMapAlloc::Init(u32 blockCount, u32 size, u32 outsideX, u32 outside
     Divide(Height, Rows, 1 << GetAlignShift(), CellY, CellH);
 }
 
-// Returns the alignment of the cells, as an exponent of 2: four texels in an atlas of up to 2048, and the same share of
-// a larger atlas.
+// Returns 2 for an atlas of up to 2048 texels along each side, so that its cells start at multiples of 4 texels.
+// Returns one more for each further doubling of the atlas.
 u32 CHmsLightMapAlloc::GetAlignShift() const
 {
     return 1 + u32(std::bit_width(std::max({ Width, Height, 2048u }) / 2048));

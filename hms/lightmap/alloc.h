@@ -5,7 +5,7 @@
 
 #include <array>
 
-// Cuts an atlas into a regular grid, with a cell for each block.
+// Cuts the atlas of a light map into a regular grid, with a cell for each block of baked light.
 class CHmsLightMapAlloc : public CMwNod {
     MW_CLASS(CHmsLightMapAlloc, CMwNod)
 

@@ -68,8 +68,8 @@ u32 GetAttemptLimit(EHmsLightMapQuality quality)
     return kLimits[u32(quality <= EHmsLightMapQuality::Ultra ? quality : EHmsLightMapQuality::Default)];
 }
 
-// Returns the side of a block, an even number of texels. `withOwed` is `wanted` plus what the blocks before have lost
-// by rounding. The side is rounded up if `withOwed` is large enough for that, otherwise down.
+// Returns the side of a block, an even number of texels. `withOwed` is the side that would also make up for the texels
+// that the blocks before have lost by rounding. Rounds up only if the result does not exceed `withOwed`.
 u32 GetSide(float wanted, float withOwed)
 {
     u32 side = WholeTexels(wanted);
@@ -192,7 +192,8 @@ CMwRoutine CHmsLightMapAllocT3::AllocateWithScale(SBlocks blocks, CFastRadixSort
     float low = surfaces.GetHighestShare(gapless, Size), high = low;
     u32 attempts = 0;
     std::optional<SPlaces> best;
-    // The loop ends: at a share of 0, all blocks have the smallest size, for which there is room.
+    // This loop always ends, because `low` falls to 0 at last. All blocks then have the smallest size, and HasRoomFor
+    // has found that there is room for these.
     for (; !best; ++attempts) {
         co_await slice.YieldWhenDue();
         high = low;

@@ -5,7 +5,7 @@
 #include "hms/lightmap/quality.h"
 #include "hms/lightmap/time_slice.h"
 
-// A receiver that asks for a rectangle of an atlas.
+// A corpus that gets baked light, and needs a rectangle of an atlas for it.
 struct SHmsLightMapBlock : SHmsLightMapReceiver {
     u8 Density = 255;        // the block gets `Density` / 255 of the atlas's texels per metre
     u64 SolidImportTime = 0; // when the block's solid was imported

@@ -15,10 +15,11 @@ public:
     void AddLights(const CPlugFileImg& strengths, u32 firstLight, u32 count);
 
     // The list of a texel begins in the column and the row that `Places` holds for it, on the page that `PageNumbers`
-    // holds. The list ends with the first two lights that are in descending order or equal. A texel without light has
-    // the place (255, 255) and page 0, where no list begins.
+    // holds. The numbers of the lights ascend, but for the last one: the list ends at the first number that is not
+    // higher than the one before. A list of a single light holds its number twice. A texel without light has the place
+    // (255, 255) and page 0, where no list begins.
     struct SResult {
-        CMwNodRef<CPlugFileImg> Strengths;   // eight for each texel, the greatest first, as the colours of two layers
+        CMwNodRef<CPlugFileImg> Strengths;   // eight for each texel, the greatest first: four in each of two layers
         CMwNodRef<CPlugFileImg> Places;      // two bytes for each texel: the column and the row where its list begins
         CMwNodRef<CPlugFileImg> PageNumbers; // one byte for each texel; a single texel if there is only one page
         std::vector<u16> Lists;

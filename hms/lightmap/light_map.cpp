@@ -53,7 +53,7 @@ CHmsLightMap::CHmsLightMap() { Param.Alloc = new CHmsLightMapAlloc; }
 EHmsLightMapQuality CHmsLightMap::QualityFromConfig()
 {
     if (!s_Display) return EHmsLightMapQuality::Default;
-    // The setting LightMapQuality has "None" as an additional first value, and ends with "High".
+    // The setting LightMapQuality begins with "None", which EHmsLightMapQuality lacks, and has no "Ultra".
     const u32 quality = s_Display->LightMapQuality - 1;
     return quality <= u32(EHmsLightMapQuality::High) ? EHmsLightMapQuality(quality) : EHmsLightMapQuality::VeryFast;
 }

@@ -22,8 +22,8 @@ class CHmsLightMap : public CHmsVPackerLightMap {
 
     enum class ELightingChanged : u32 {
         NotYet,
-        // A computation has ended, or stored light was shown. When a receiver is added or removed, the light map
-        // forgets its stored result.
+        // A computation has ended, or stored light was shown. From then on, the light map forgets its stored result
+        // whenever a receiver is added or removed.
         Done,
         // Set while the materials of receivers are prepared: receivers that leave and come back meanwhile stay in the
         // lists, and the stored result stays, too.
@@ -110,15 +110,15 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     bool SaveCache(EResult kind, CHmsLightMapCache* description = nullptr); // only Harmonics need no `description`
     bool SaveCacheIfReady(); // stores the shown light under `MapKey` if nothing is stored there yet
     bool LoadCache(bool checksSolidTimes);
-    // Also updates the values for renderers. This call is only needed after a computation whose light map could not be
-    // saved, because otherwise SaveCache has done the same.
+    // Copies the shown light into ScratchImage, and updates the values that renderers read. This call is only needed
+    // after a computation whose light map could not be saved, because otherwise SaveCache has done the same.
     void CopyShownLightToScratchImage();
     static CFastString GetCacheFileName(u32 index, bool isCompact);
 
     struct SComputeOut {
         float Progress = 0; // from 0 to 1
         CFastStringInt ErrorText, StepText;
-        // while this set exists, the screen shows its layers in place of the usual ones
+        // while this set exists, the screen shows nothing but the `overlay` that the caller has passed
         std::unique_ptr<SHmsLayerSet> OverlaySet;
         bool ShadowsReduced = false; // the computation has left the renderer's shadows switched off
     };
@@ -212,7 +212,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     BitmapRef ExtraTarget, ColorPeeled; // the two targets of depth peeling
     SPassBitmaps PassBitmaps;
     std::array<BitmapRef, 6> LightIndexMaps;
-    std::array<FileRef, 2> SourceBitmapFiles; // the second file is for passes with kPassWithAccumulation
+    std::array<FileRef, 2> SourceBitmapFiles; // only the second file is used, by passes with kPassWithAccumulation
 
     // What the passes draw with.
     std::array<FileRef, 10> PassShaders; // one for each kind of pass
@@ -247,7 +247,7 @@ private:
     std::vector<BitmapRef> GetShownTargets() const;
 
     std::shared_ptr<CHmsLightMapContainer> m_Container, m_ShContainer; // the files that are stored under `MapKey`
-    // The images with all light, kept here while ShowBounce shows others in their place.
+    // The images with the light of all bounces, kept here while ShowBounce shows others in their place.
     std::vector<std::pair<BitmapRef, CMwNodRef<CPlugFileImg>>> m_ReplacedImages;
     std::optional<u32> m_ShownBounceCount;
     CMwNodRef<CHmsLightMapCache> m_ShownCache; // describes the shown light; its key may differ from `MapKey`

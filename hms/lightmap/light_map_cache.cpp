@@ -338,8 +338,8 @@ void CHmsLightMap::ShowSprites(const CMwNodRef<CPlugFileImg>& image)
         ClearBitmap(*PassBitmaps.Sprite);
 }
 
-// Call this after a light map has been computed or loaded. `isSmall` means that it comes from a small cache, which
-// knows only the mean light of each sprite.
+// Updates the values that describe the shown images. Must be called after a light map has been computed or loaded.
+// `isSmall` means that it comes from a small cache, which knows only the mean light of each sprite.
 void CHmsLightMap::OnImagesShown(CMwNodRef<CPlugFileImg> scratch, bool isSingle, float sampledSaturation, bool isSmall)
 {
     m_ReplacedImages.clear();

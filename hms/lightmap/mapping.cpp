@@ -90,9 +90,9 @@ std::vector<SPlaced> Place(std::span<const SHmsLightMapReceiver> receivers, cons
     return Sorted(placed);
 }
 
-// Finds the nearest of many points, which are taken away one after the other. If several points are equally near, finds
-// the first of them. The points are divided into halves by their position, and each half is divided again. The node in
-// the middle of a range describes the whole range.
+// Finds the nearest of many points. A point that was taken is not found any more. If several points are equally near,
+// finds the first of them. `m_Nodes` is a search tree: the node in the middle of a range divides the others into two
+// halves by their position, and also describes the whole range.
 class CPointTree {
 public:
     template <class T>

@@ -16,8 +16,8 @@ void CHmsLightMapParam::SetFromLoadParameters(const CSystemFidParameters& source
     SkipTyTz = !hasThreeDirTargets || parameters.ReadNumberOrZero("Skip_PreLightGenTyTz") != 0;
     ComputeLightIndex = hasLightIndexMaps && parameters.ReadNumberOrZero("Skip_LightIndex") == 0;
 
-    // If there is one target instead of three, it has no colours by day: it tells how much of the sky and of the sun
-    // reaches each texel.
+    // A light map with a single target has no colours by day: red tells how much of the sky reaches each texel, and
+    // green how much of the sun.
     AmbDirOccAsRedGreen = !hasThreeDirTargets && !IsNight;
     const bool isLitByLamps = !hasThreeDirTargets && IsNight;
     LAmbQ = isLitByLamps ? 1 : 256;

@@ -11,11 +11,11 @@ class CHmsLightMapParam : public CMwNod {
 
     enum EOnlyIndirectDir0Mode : s32 { kNever, kByDay, kAlways };
 
-    // Chooses switches and sample counts by the load parameters in `source`, and notes in `used` which load parameters
-    // it has read.
+    // Sets switches and numbers of samples by `source`, the parameters with which the file of the light map is loaded.
+    // Notes in `used` which of them it has read.
     void SetFromLoadParameters(const CSystemFidParameters& source, CSystemFidParameters& used, bool hasThreeDirTargets,
                                bool hasLightIndexMaps);
-    bool IsOnlyIndirectDir0() const; // whether surfaces get the first directional light only by reflection
+    bool IsOnlyIndirectDir0() const; // whether surfaces get the sun's light only by reflection from other surfaces
     u32 GetAmbientSampleCount(EHmsLightMapQuality quality) const;
 
     CMwNodRef<CHmsLightMapMood> Mood;
@@ -23,15 +23,15 @@ class CHmsLightMapParam : public CMwNod {
     // The atlases.
     u32 MapSize = 2048; // the length of each side in texels
     float WantedTexelByMeter = 8;
-    u32 OutsideBlockMode = 0; // unless this is 1, stored light is refused if its OutsideBlockCountX or Y is 0
+    u32 OutsideBlockMode = 0; // 1: stored light can be valid even if its OutsideBlockCountX or Y is 0
     CMwNodRef<CHmsLightMapAlloc> Alloc;
     // AllocT3 and AllocT3SH are made on their first use. AllocT3Sprite is null unless sprites have places in their own
     // atlas.
     std::unique_ptr<CHmsLightMapAllocT3> AllocT3, AllocT3SH, AllocT3Sprite;
 
-    // The samples of light. Unless UsePeeledIndirect() is true, LAmbQ is the number of samples for the ambient light;
-    // lower qualities take fewer. LDirQ and LPntQ, for directional and point lights, set no numbers of samples: stored
-    // light may be refused if it was made with lower values.
+    // LAmbQ is the number of samples for the ambient light, unless UsePeeledIndirect() is true. Lower qualities take
+    // fewer samples. LDirQ and LPntQ belong to directional and point lights, but do not set how many samples these
+    // have. Stored light may be refused if it was made with lower values.
     u32 LAmbQ = 32, LDirQ = 25, LPntQ = 25;
     u32 SsaaFactor = 3; // samples of a texel along each axis; no code uses it
     // Directions for the sky's light that point down are mirrored upwards, unless UsePeeledIndirect() is true.

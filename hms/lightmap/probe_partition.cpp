@@ -32,8 +32,8 @@ template <class Visit> void ForEachCellAndParent(SLevel& fine, SLevel& coarse, c
     });
 }
 
-// Returns a level whose cells are twice as long along each axis that has several cells. As long as several flat cells
-// lie above each other, only their height doubles.
+// Returns a level whose cells are twice as long along each axis that has several cells. But if the cells are flat, and
+// several lie above each other, only their height doubles.
 SLevel GetCoarser(const SLevel& fine)
 {
     const auto [x, y, z] = fine.Counts;
@@ -43,7 +43,7 @@ SLevel GetCoarser(const SLevel& fine)
     return { counts, Scaled(fine.CellSize, ToReals(ratio)), ratio, Scaled(fine.Span, ratio) };
 }
 
-// If all fine cells within a coarse cell are open, the coarse cell takes their place.
+// If all fine cells within a coarse cell are of the kind kOpen, the coarse cell takes their place.
 void MergeOpenCells(SLevel& fine, SLevel& coarse)
 {
     std::ranges::fill(coarse.Cells, kOpenCell);

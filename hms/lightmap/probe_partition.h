@@ -7,8 +7,8 @@
 
 class CHmsZone;
 
-// Spreads light probes over a zone. Each cell of a grid gets a probe, unless its kind is kNoProbe. Open cells that fill
-// a cell of a coarser level share one probe.
+// Spreads light probes over a zone. Each cell of a grid gets a probe, unless its kind is kNoProbe. Cells of the kind
+// kOpen share one probe if they fill a cell of a coarser level.
 class CHmsLightProbePartition : public CMwNod {
     MW_CLASS(CHmsLightProbePartition, CMwNod)
 

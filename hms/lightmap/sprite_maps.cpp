@@ -21,8 +21,8 @@ constexpr float kSmallestSize = 1e-6f;
 constexpr GmVec4 kNothing = { 0, 0, 0, -1e20f };
 
 struct SMaps {
-    // The texels for the sprites and boxes of one receiver, filled row by row. A sprite or box that finds no room gets
-    // no texel.
+    // The texels for the sprites of one receiver, and for its boxes that are lit like sprites. They are filled row by
+    // row. A sprite or box that finds no room gets no texel.
     struct SBlock {
         u32 x, y, Width, Height;
     };

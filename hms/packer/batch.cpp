@@ -10,7 +10,7 @@
 
 namespace {
 
-// A mesh that is merged from others. Unlike other visuals it has a name.
+// The mesh of a batch, merged from other visuals. Its name tells it from these, which have none.
 template <class Kind> class CPackedVisual : public Kind {
 public:
     explicit CPackedVisual(CPlugVisual* settings = nullptr)

@@ -2,8 +2,8 @@
 
 #include "hms/packer/object.h"
 
-// Objects of one cell and one shader, drawn as one mesh with an entry for each. The mesh is written only when it is
-// read, so that objects can be added and removed without moving a vertex.
+// Objects of one cell that have the same shader, drawn as one mesh. GetTree() writes the mesh anew if the batch has
+// changed since the last call, so that many changes in a row cost only one writing.
 class SHmsVPackerBatch {
 public:
     explicit SHmsVPackerBatch(const SHmsVPackerObject& model); // creates an empty batch for objects like `model`
@@ -16,8 +16,8 @@ public:
     // sets the shader with which all objects are drawn
     void SetShader(CPlugShader& shader);
 
-    // Returns all objects of the batch. The objects of nodes with levels of detail come last: the batch does not draw
-    // them.
+    // Returns the objects in the order in which they lie in the mesh. Last come those that have a LodNode: the batch
+    // does not draw them, because a LodNode is drawn by itself.
     std::vector<SHmsVPackerObject*> GetEntries() const;
     u32 GetDrawnEntryCount() const { return u32(m_Drawn.size()); }
     bool IsEmpty() const { return m_Drawn.empty() && m_OfLodNodes.empty(); }
@@ -26,8 +26,8 @@ public:
     const CPlugShader& GetShader() const { return *m_Tree->Shader; }
     bool HasSplitIndexInVertices() const { return m_HasSplitIndexInVertices; }
 
-    // Each entry is a sub-visual of the tree's visual. The first word of the sub-visual says whether the entry is
-    // visible.
+    // Returns the tree of the merged mesh. Its visual has a sub-visual for each object, in the order of GetEntries().
+    // The first word of a sub-visual says whether the object is visible.
     CPlugTree& GetTree();
     GmBoxAligned GetBox() { return GmBoxAligned(GetTree().BBox).Transform(m_Location); }
 

@@ -1,6 +1,6 @@
 #include "hms/packer/cell.h"
 
-// Removes the first element whose projection is `key`. The last element fills the gap.
+// Removes the first element for which `projection` returns `key`. The last element takes its place.
 template <class T, class Key, class Projection = std::identity>
 static void RemoveFirst(std::vector<T>& list, const Key* key, Projection projection = {})
 {
@@ -21,7 +21,7 @@ void CHmsVPackerCell::Pack(SHmsVPackerObject& object)
         if (SHmsVPackerBatch* batch = FindBatch(object)) return batch->Add(object);
         if (SHmsVPackerObject* partner = FindPartner(object)) return NewBatch(object, *partner);
     }
-    object.Batch = nullptr; // the object may still name a batch of the former grid
+    object.Batch = nullptr; // after CHmsZoneVPacker::Build(), this may still point to a batch that is gone
     SingleObjects.push_back(&object);
 }
 

@@ -39,8 +39,8 @@ struct SHmsVPackerObject {
     u32 VertexCount = 0;
     bool HasLightMapCoords = false;
     bool IsVisible = true;
-    // A function moves or changes the object, so it is never merged. Location is the object's place at the time of
-    // packing.
+    // True if a FuncTree moves the object, or a FuncVisual changes its visual. Such an object is never merged. Its
+    // Location is where it was when it was packed.
     bool IsMoving = false;
     SHmsVPackerLodNode* LodNode = nullptr; // the node to whose coarsest level the object belongs, if any
     SHmsVPackerBatch* Batch = nullptr;     // null if the object is in no batch

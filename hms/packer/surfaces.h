@@ -10,8 +10,8 @@ public:
     // Finds the nearest triangle that has the point straight in front of it or behind it. Returns false if no such
     // triangle is nearer than `maxDistance`.
     bool FindNearestSurface(GmVec2* uv, const GmVec3& point, float maxDistance, GmVec3* position = nullptr) const;
-    // Calls FindNearestSurface for each point. If that returns false, the point gets (-1, -1), and its position stays
-    // as it is.
+    // Calls FindNearestSurface for each point. If that finds no surface, the point's entry in `uvs` becomes (-1, -1),
+    // and its entry in `positions` stays as it is.
     void FindNearestSurfaces(std::span<GmVec2> uvs, std::span<const GmVec3> points, float maxDistance,
                              std::span<GmVec3> positions = {}) const;
 

@@ -19,7 +19,7 @@ bool UsesEngineDefine(const CPlugShader& shader, std::string_view name)
     return shader.GetVertexProgram() && shader.GetVertexProgram()->UsesEngineDefine(name);
 }
 
-// Normals are also needed for shadows on one-sided surfaces.
+// Returns true if the shader reads normals, or if it shows shadows on one-sided surfaces, which needs normals, too.
 bool NeedsNormals(const CPlugShader& shader)
 {
     return shader.GetVertexRequirements() & VertexFormatBit(Normal) ||
@@ -108,7 +108,8 @@ void CHmsVPackerVertexLighting::ApplyVertexLitShader(CPlugTree& node)
 {
     CPlugShader* const shader = node.GetShader();
     CPlugShader* const lit = shader ? &GetVertexLitShader(*shader) : nullptr;
-    // A node whose shader stays the same gets no shader of its own, so that it still follows its material.
+    // A node without a shader of its own uses that of its material. It only gets its own if the shader has to change,
+    // because from then on it no longer follows the material.
     if (lit != shader) node.Shader = lit;
 }
 
@@ -153,7 +154,8 @@ CMwNodRef<CPlugVisual> CHmsVPackerVertexLighting::GetVertexLitCopy(CPlugVisual& 
     return instance;
 }
 
-// Baked light may take the place of the first colour, which may be kept as the second one.
+// Leaves out Color0, because baked light may take its place. With m_KeepsColors, the Color0 of the visual can become
+// the Color1 of the copy.
 CMwNodRef<CPlugVertexStream>
 CHmsVPackerVertexLighting::CopyVerticesWithoutFirstColor(const CPlugVisual& visual, const CPlugShader& shader,
                                                          const SShaderCacheEntry* entry) const

@@ -17,8 +17,9 @@ public:
     struct SShaderCacheEntry {
         CMwNodRef<CPlugShader> Source, Substitute;
         bool HasAmbient = true;
-        // 0 unless the vertex program of `Substitute` reads baked light by DKvzVDefinedPC3_Prelight_Tech4. If it does:
-        // 2 if the program needs Color0, Color1 and Color2, otherwise 1.
+        // How `Substitute`, the variant of `Source` that takes light from vertex colours, reads baked light. 2: by the
+        // define DKvzVDefinedPC3_Prelight_Tech4, from Color0, Color1 and Color2. 1: by this define, but not from all
+        // three colours. 0: in another way, or not at all.
         u32 Tech4ColorMode = 0;
         u32 Format = 0; // the vertex data that `Substitute` requires
     };
@@ -32,7 +33,8 @@ public:
     const SShaderCacheEntry* FindShaderCacheEntry(const CPlugShader& substitute) const;
     void ApplyVertexLitShader(CPlugTree& node);
     void PrepareVertexLitStreams(CPlugTree& node);
-    // Copies a visual of triangles. All copies of a visual share one stream, which has no first colour.
+    // Copies a visual of triangles. All copies of a visual share one stream, which holds its vertices without Color0.
+    // The caller gives each copy a second stream for its light.
     CMwNodRef<CPlugVisual> GetVertexLitCopy(CPlugVisual& visual, const CPlugShader& shader,
                                             const SShaderCacheEntry* entry);
     // sets the second colour of all vertices
@@ -41,7 +43,8 @@ public:
     static inline SColorRange GlobalVertexColorRange = { 0, 1 };
 
 protected:
-    // On newer devices, the mode Plain counts as None unless `keepsPlainLightingOnNewDevices` is set.
+    // On devices whose SPlugDeviceLevel has a `Major` of 3 or more, the mode Plain counts as None unless
+    // `keepsPlainLightingOnNewDevices` is set.
     void SetVertexLighting(EHmsVertexLighting mode, bool keepsPlainLightingOnNewDevices);
 
 private:

@@ -100,7 +100,7 @@ TEST_F(VertexLighting, SubstituteShaderIsLoadedOnce)
     ASSERT_TRUE(packer.FindShaderCacheEntry(substitute));
     EXPECT_FALSE(packer.FindShaderCacheEntry(substitute)->HasAmbient);
 
-    substitute.Fid->UnlinkNod(); // from now on, loading the file would make another shader
+    substitute.Fid->UnlinkNod(); // if the file was loaded again now, this would make another shader
     EXPECT_EQ(&packer.GetVertexLitShader(*shader), &substitute);
     EXPECT_EQ(&packer.GetVertexLitShader(substitute), &substitute);
 }

@@ -33,7 +33,7 @@ private:
 // drawn in place of hundreds. A corpus stays where it was added, even if its item moves.
 class CHmsZoneVPacker : public GmLooseOctree, public CHmsVPackerVertexLighting, public CHmsVPackerSurfaces {
 public:
-    // Which items cast shadows. Unknown before the first item is packed.
+    // Whether none, all or some of the items that were packed cast shadows. Unknown before the first item is packed.
     enum class EShadowCasters : u32 { None, All, Some, Unknown };
     struct SPickRecord {
         CHmsCorpus* Corpus;
@@ -67,7 +67,7 @@ public:
     void AddLight(CHmsCorpusLight& light); // ignores lights other than balls and spots
     void RemoveLight(const CHmsCorpusLight& light);
 
-    std::vector<CHmsVPackerCell*> GetCells() const; // the cells of the grid, then the outside one
+    std::vector<CHmsVPackerCell*> GetCells() const; // the cells of the grid, then the cell for what lies outside of it
     // Returns the packed objects of a corpus. GetKey, with the `Tree` of an object, tells its cell.
     std::span<const SHmsVPackerObject> GetObjects(const CHmsCorpus& corpus) const;
     SHmsVPackerUsageStats GetUsageStats() const;
@@ -82,8 +82,8 @@ public:
     void SetProbeShOrder(bool hasOnlyMeanLight);
 
     // The queries add trees to `output`, and enlarge `bounds` so that it contains these trees. QueryAll() clears
-    // `output` and `bounds` first, the other queries only do so if `clearsOutput` is set. `filter` applies to the
-    // shaders.
+    // `output` and `bounds` first, the other queries only do so if `clearsOutput` is set. Only trees with a shader that
+    // `filter` selects are found.
     void QueryAll(CHmsVPackerOutput& output, SHmsVIdFilter filter, GmBoxAligned* bounds = nullptr);
     void QueryBox(bool clearsOutput, CHmsVPackerOutput& output, const GmBoxAligned& box, SHmsVIdFilter filter,
                   GmBoxAligned* bounds = nullptr);
@@ -105,12 +105,13 @@ public:
     bool GetLightMapColorAt(GmColor* color, const GmVec3& point, float maxDistance, GmVec3* position = nullptr) const;
 
     SHmsVIdFilter PackedItemFilter;
-    bool MarksChangedCells = false; // whether changed cells are marked
+    bool MarksChangedCells = false; // whether new and removed objects and lights mark their cells in ChangedPart
     EShadowCasters ShadowCasters = EShadowCasters::Unknown, ShadowCastersInGrid = EShadowCasters::Unknown;
     GmBoxAligned ShadowCasterBox; // around all shadow casters with CastShadowGrp1 that were ever packed
 
 private:
-    // A node that functions move or change. It has a visual, or levels of detail.
+    // Either a node with a visual, which a FuncTree moves or a FuncVisual changes, or a node with levels of detail, of
+    // which a FuncTree moves at least a part.
     struct SMovingNode {
         GmIso4 GetLocation(bool withOwn) const
         {
@@ -118,8 +119,8 @@ private:
         }
 
         CMwNodRef<CPlugTree> Tree;
-        // The lowest node above `Tree` that no function moves, neither directly nor through a node above it. Null if
-        // there is none.
+        // The lowest node above `Tree` that stands still, because neither this node nor any node above it has a
+        // FuncTree. Null if there is none.
         const CPlugTree* FixedAncestor;
         GmIso4 FixedAncestorLocation; // the place of `FixedAncestor` in the world or, without it, that of the corpus
     };

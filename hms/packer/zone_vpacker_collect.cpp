@@ -58,7 +58,7 @@ private:
     CHmsCorpus& m_Corpus;
     SPackedCorpus& m_Packed;
     const bool m_IsLightMapped = m_LightMap && m_LightMap->CanLight(m_Corpus);
-    const CPlugTree* m_Mover = nullptr; // the first node on the way from the root that a function moves
+    const CPlugTree* m_Mover = nullptr; // the topmost node with a FuncTree on the way to the present node
     GmIso4 m_FixedAncestorLocation;
 };
 

@@ -43,7 +43,8 @@ void CHmsZoneVPacker::SetProbeShOrder(bool hasOnlyMeanLight)
     const auto update = [&](CPlugTree& tree) {
         CPlugShader* const shader = tree.GetShader();
         if (CPlugShader* const variant = shader ? &getVariant(*shader) : nullptr; variant != shader)
-            // A tree whose shader stays the same gets no shader of its own, so that it still follows its material.
+            // A tree without a shader of its own uses that of its material. It only gets its own if the shader has to
+            // change, because from then on it no longer follows the material.
             tree.Shader = variant;
     };
     for (auto& [corpus, packed] : m_Corpora) {

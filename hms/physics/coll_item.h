@@ -45,7 +45,8 @@ struct SHmsCollContactInfo {
 
 // An item of a collision zone: a surface at a place. The zone owns the item.
 struct SHmsCollItem {
-    // Queries that lie wholly inside the zone's WarpExclusionBox do not find items of this kind.
+    // Items of this kind are the landscape around the map. Queries that lie wholly inside the zone's WarpExclusionBox
+    // do not find them.
     static constexpr u32 kSurroundingsKind = 19;
 
     SHmsCollItem() = default;

@@ -16,7 +16,8 @@ struct SHmsCollFilter {
     u32 GroupMask = 0xFF;
     const SHmsCollItem* Owner = nullptr; // the query does not find this item
     u32 Categories = kAll;
-    // By default, rays and sweeps pass through the surface of the space beyond the play zone. Bodies collide with it.
+    // By default, rays and sweeps pass through the walls around the space where players may not go
+    // (ESurfaceId::OffZone). Bodies collide with these walls.
     SGmSurfFilter Surfaces = { .IgnoredSurfaceId = u8(ESurfaceId::OffZone) };
 };
 
@@ -72,7 +73,8 @@ class CHmsCollZone : public CMwNod {
     const GmBoxTree& GetStaticTree() const { return m_Lists[kStatic].Tree; }
     std::vector<SHmsCollZonePartSize> GetPartSizes() const;
 
-    // The queries return the leaves that may be met: static, surrounding, continuous and discrete ones, in this order.
+    // The queries return the leaves that may be met. First come static ones, then the landscape around the map
+    // (kSurroundingsKind), then continuous and discrete ones.
     Leaves QueryBox(const GmBoxAligned& box, const SHmsCollFilter& filter) const;
     Leaves QuerySweptBox(const GmBoxAligned& box, const GmVec3& displacement, const SHmsCollFilter& filter) const;
     Leaves QuerySegment(const SGmRay& segment, const SHmsCollFilter& filter) const;

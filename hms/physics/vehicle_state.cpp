@@ -46,7 +46,7 @@ private:
 
 struct SRecordFlags {
     u8 Mode : 4;
-    bool IsPacked : 1; // velocities and rotation are coarser, but the position is exact
+    bool IsPacked : 1; // if set, the position is exact, but velocities and rotation are coarser than without it
     bool HasVelocities : 1;
     bool HasAngularVelocity : 1;
     bool HasVelocityInAnyMode : 1;

@@ -18,7 +18,8 @@ float Seconds(s32 milliseconds) { return float(milliseconds) * 0.001f; }
 
 float ClampBetween(float x, float a, float b) { return ClampReal(x, std::min(a, b), std::max(a, b)); }
 
-// Returns true if a coordinate, drawn over time, turns back so sharply that only a curve can follow it.
+// Returns true if a coordinate first rises steeply and then falls steeply, or the other way round, so that only a curve
+// can follow it. Each of the two steps has the change of the coordinate in x, and the seconds that it took in y.
 bool IsReversal(GmVec2 before, GmVec2 after)
 {
     constexpr float k135Degrees = 2.3561945f;

@@ -194,7 +194,7 @@ void CHmsCamera::SetFromCameraDesc(const SHmsCameraDesc& desc, bool atOnce)
     SetFov(desc.Fov);
     DofFocusZ = desc.DofFocusZ;
     DofLensSize = desc.DofLensSize;
-    StereoScreenDist = desc.StereoScreenDist; // a negative value counts, too: it stands for the usual distance
+    StereoScreenDist = desc.StereoScreenDist; // also if it is negative, which stands for the distance set in CHmsStereo
     if (desc.FarZ != -1) SetFarZ(desc.FarZ);
     if (desc.NearZ != -1) SetNearZ(desc.NearZ);
 }
@@ -239,7 +239,8 @@ void CHmsCamera::UpdateTargetFpsZClip(float ratio)
     if (ZClipValue < TargetFpsZClipMinValue)
         ZClipValue = TargetFpsZClipMinValue;
     else if (ZClipValue > kLastZClip * GetFarZ())
-        // The new value lies clearly beyond the far plane, so that small changes do not switch ZClipEnable on and off.
+        // ZClipEnable goes off below. The value lies clearly beyond the far plane, so that a slightly lower frame rate
+        // does not switch ZClipEnable on again at once.
         ZClipValue = 1.01f * GetFarZ();
     ZClipEnable = ZClipValue < kLastZClip * GetFarZ();
 }
@@ -263,7 +264,8 @@ CHmsPrecalcRender* CHmsCamera::GetPrecalcRender() const
     return Zone && index < Zone->PrecalcRenders.size() ? Zone->PrecalcRenders[index].Get() : nullptr;
 }
 
-// Moves the eye aside and its window the other way, so that both eyes see the same at the distance of convergence.
+// Turns a view from between the eyes into that of one eye. The eye moves aside and its frustum the other way, so that
+// both eyes see the same rectangle at the distance `view.Convergence`.
 SHmsStereoView CHmsCamera::GetStereoEye(SHmsStereoView view, bool isRight)
 {
     const float shift = (view.Frustum.XMax - view.Frustum.XMin) / 2 * (isRight ? view.Separation : -view.Separation);

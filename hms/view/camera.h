@@ -75,7 +75,9 @@ class CHmsCamera : public CHmsPoc {
     // depth buffer that the picture goes into.
     GmFrustum BuildRenderProjection(SHmsViewRect* rect, bool useDrawRect, bool useScissor);
     void ApplySubSampleJitter(GmFrustum* projection, SHmsNat2 pixelSize) const;
-    // `ratio`: the frame rate divided by the wanted one. A second call in the same frame does nothing.
+    // If TargetFpsEnable is set, lets the camera see less far when the frame rate is too low, and farther when it is
+    // higher than wanted. `ratio` is the frame rate divided by the wanted one. A second call in the same frame does
+    // nothing.
     void UpdateTargetFpsZClip(float ratio);
     SHmsCameraLodInfo GetLodInfo() const;
     CHmsPrecalcRender* GetPrecalcRender() const;
@@ -84,9 +86,9 @@ class CHmsCamera : public CHmsPoc {
 
     GmIso4 NextLocation;
     GmIso4 ViewIso; // turns points of the zone into points of the view
-    // PrevViewIso is the ViewIso of the last frame, for motion blur. If s_AsyncPrevDeltaTimeMax is above 0, PrevViewIso
-    // is at most that many seconds old. In PrevViewRotIso, the turn since then is scaled by
-    // s_AsyncPrevDeltaRotationScale.
+    // For motion blur: PrevViewIso is the ViewIso of the last frame. If that frame is more than s_AsyncPrevDeltaTimeMax
+    // seconds ago, PrevViewIso is the interpolated view of that many seconds ago; 0 sets no limit. PrevViewRotIso is
+    // the same view, but turned back only by the share s_AsyncPrevDeltaRotationScale.
     GmIso4 PrevViewIso, PrevViewRotIso;
     static inline float s_AsyncPrevDeltaTimeMax = 0.02f, s_AsyncPrevDeltaRotationScale = 1;
 
@@ -106,7 +108,8 @@ class CHmsCamera : public CHmsPoc {
     float Desaturate01 = 0;
     SHmsExposure Exposure;
 
-    // Whether the far plane is pulled in, and whether its distance follows the frame rate.
+    // With ZClipEnable, the camera only sees as far as ZClipValue, not up to the far plane. With TargetFpsEnable, this
+    // distance follows the frame rate.
     bool ZClipEnable = false, TargetFpsEnable = false;
     float ZClipValue = 200, ZClipMargin = 2, ZClipZBuffer1End = 0.95f, ZClipZBuffer2Start = 0.95f;
     float TargetFpsZClipSpeed = 0.2f, TargetFpsZClipMinValue = 150;

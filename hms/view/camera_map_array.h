@@ -3,7 +3,7 @@
 #include "core/gm/gm_frustum.h"
 #include "core/nod.h"
 
-// A bitmap, and the view that it shows. Cut scenes add pictures with the camera that took them.
+// A picture, with the place and the lens of the camera that took it. Cut scenes give such pictures to the renderer.
 struct SHmsCameraMap {
     GmIso4 Location;
     GmFrustum Frustum;
@@ -15,7 +15,8 @@ struct SHmsCameraMap {
 // The camera maps of a scene, for its renderer.
 class CHmsCameraMapArray : public CMwNod {
 public:
-    // Adds a view with the shape of the bitmap. `fovY` is its vertical field of view in degrees.
+    // Adds a picture. `fovY` is the vertical field of view of its camera, in degrees. The horizontal one follows from
+    // the width and height of the bitmap.
     SHmsCameraMap& AddMap(const GmIso4& location, float fovY, float zNear, float zFar, CPlugBitmap& bitmap,
                           const void* owner);
 

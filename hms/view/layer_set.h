@@ -3,8 +3,8 @@
 #include "core/buffer.h"
 #include "core/nod_link.h"
 
-// The layers that make up a frame, from back to front. The set does not keep them alive: when a layer has ended, its
-// entry is empty until the set is drawn again. A set that ends leaves its viewport.
+// The layers that make up a frame, from back to front. The set does not keep them alive: the entry of a destroyed layer
+// is null until the set is drawn again. The destructor of a set takes it off its viewport.
 struct SHmsLayerSet {
     SHmsLayerSet() = default;
     SHmsLayerSet(const SHmsLayerSet&) = delete;

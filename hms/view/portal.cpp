@@ -179,7 +179,7 @@ std::optional<GmFrustum> CHmsPortal::ClipFrustum(const GmFrustum& frustum, const
     if (farthest.z < frustum.ZNear) return frustum;
 
     GmRect slopes = ProjectOutline(corners, frustum.ZNear);
-    // An opening that comes nearer than the near plane reaches to the border of the view.
+    // On the side where the opening is nearer than the near plane, it can reach up to the border of the view.
     if (nearest.z < frustum.ZNear) {
         const GmVec3 normal = place.GetAxisZ();
         if (std::fabs(normal.x) <= kEpsilon && std::fabs(normal.y) <= kEpsilon) return frustum;

@@ -39,7 +39,7 @@ public:
 
     float EyeSeparation = 0.1f, UserScale = 1;
     bool IsOutputEnabled = false, IsSuspended = false, IsSideBySide = false;
-    GmScaleOffset2 EyeRect; // maps the screen onto the part that shows the picture of the present eye
+    GmScaleOffset2 EyeRect; // maps the screen onto the part that shows the picture of the eye that is being drawn
 
     // The state of the stereoscopy effect.
     bool IsEffectActive = false;

@@ -73,7 +73,7 @@ public:
     virtual void DrawFullScreen(CPlugBitmap* out, CPlugShader& shader, u32 flags) = 0;
     virtual void DrawTrees(CPlugBitmap* out, std::span<CPlugTree* const> trees, const SHmsDrawParams& params) = 0;
     virtual void CopyBitmap(CPlugBitmap& out, CPlugBitmap& in, float scale) = 0;
-    // `factor` is 2 or 4; pixels are averaged.
+    // Shrinks `in` into `out`: each pixel becomes the average of `factor` x `factor` pixels. `factor` is 2 or 4.
     virtual void Downsample(CPlugBitmap& out, CPlugBitmap& in, u32 factor, float scale) = 0;
     virtual void AddUpsampled(CPlugBitmap& out, CPlugBitmap& in, const GmVec4& scale) = 0;
     virtual void Blur(CPlugBitmap& bitmap, const SHmsBlur& blur) = 0;
@@ -87,7 +87,7 @@ public:
     SHmsNat2 ViewportSize;
     EHmsEye StereoEye = EHmsEye::Both;
     bool IsPickingWhileDrawing = false, IsTiled = false;
-    bool IsCapturing = false; // whether a picture is taken from this target, and not from the screen
+    bool IsCapturing = false; // whether the requested capture takes its picture from this target, not from the screen
     CHmsCamera* Camera = nullptr;
 
     // Whether the scene is drawn into the first or the second one of the viewport's SceneBitmaps. Tone mapping sets it.
@@ -115,10 +115,10 @@ public:
     std::optional<GmIso4> ZoneToEye; // from the zone into the view of one eye of a stereoscopic picture
     float DofLensScale = 1, InputMax = 0;
     bool LacksSamples = false;
-    float LightDivisor = 1; // in a sample of supersampling, the renderer divides all lights by this factor
+    float LightDivisor = 1; // samples of supersampling are drawn darker: the renderer divides all lights by this
 
 protected:
-    // Also draws into the bitmaps of BitmapRequests.
+    // Draws the scene into `out`, and what BitmapRequests ask for into their bitmaps.
     virtual void DrawScene(CPlugBitmap* out, const SHmsDrawParams& params) = 0;
 };
 

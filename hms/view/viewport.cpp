@@ -248,7 +248,8 @@ void CHmsViewport::MakeScreenShotName(const CSystemFids& folder, ECapture kind)
     if (kind < ECapture::Bmp || kind > ECapture::Png) return;
     constexpr const char* kExtensions[] = { "bmp", "dds", "jpg", "png" };
     const std::string_view extension = kExtensions[u32(kind) - u32(ECapture::Bmp)];
-    // Each tile gets a file of its own, so the file of the first tile tells whether a number is taken.
+    // A picture that is drawn in tiles has a file for each tile. Its number is free if there is no file for its first
+    // tile, whose name ends in "_0_0".
     const std::string_view suffix = GetScreenShotTiles().GetArea() > 1 ? "_0_0" : "";
     CFastStringInt name = folder.MakeNumberedFileName("ScreenShot", extension, suffix);
     name.erase(name.rfind(u'.') - suffix.size(), suffix.size());

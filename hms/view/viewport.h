@@ -36,7 +36,7 @@ class CHmsViewport : public CMwNod {
         bool IsPickingWhileDrawing = false, IsIntoTexture = false;
         u32 PortalDepth = 0;
         CHmsZone *Zone = nullptr, *OuterZone = nullptr;
-        // for a ChildZone: the traversal of the zone that its item is in
+        // only set inside the ChildZone of an item: the traversal of the zone that the item is in
         const STraversal* TraversalAroundChildZone = nullptr;
         CHmsCorpus* Corpus = nullptr;
         CPlugTree* Tree = nullptr;
@@ -68,15 +68,17 @@ class CHmsViewport : public CMwNod {
     float GetAspect() const { return float(m_Size.x) / float(m_Size.y); }
     void SetFullScreen(bool isFullScreen);
     void SetConfig(CHmsConfig* config);
-    // While this is on, more details are shown and, if wanted, textures are filtered as CaptureFiltering says.
+    // While this is on, models are drawn finer, as if they were nearer. With `withFiltering`, textures are also
+    // filtered as CaptureFiltering says, not as the device settings say.
     void SetQualityOverride(bool isOn, bool withFiltering);
     // Measures the device if that was not done before. With `evenIfMeasured`, measures it up to four times more, until
-    // it has warmed up.
+    // it hardly gets faster, because a device needs time to reach its full speed.
     void RemeasureDevice(bool evenIfMeasured);
     void MakeScreenShotName(const CSystemFids& folder, ECapture kind);
 
-    // Computes how far the spheres (centre, radius) are from the nearest camera, as levels of detail count it. Returns
-    // false if no camera looks at the zone.
+    // Computes how far the spheres (centre, radius) are from the nearest camera. The distances are scaled by the
+    // camera's field of view and by s_LodCoarseness, as levels of detail need them. Returns false if no camera looks at
+    // the zone.
     bool ComputeLodDistances(const CHmsZone& zone, std::span<const GmVec4> spheres, std::span<float> distances) const;
 
     // For renderers, which decide what to draw of a zone. Without a `camera`, RenderTreeInZone() takes the first
@@ -95,8 +97,8 @@ class CHmsViewport : public CMwNod {
     // For code that has bitmaps and shaders of its own, such as post effects. Bitmaps and shaders that are not created
     // beforehand are created when they are first drawn. Creating them twice does no harm.
     virtual std::unique_ptr<CHmsTextureTarget> CreateTextureTarget(CHmsCamera& camera) = 0;
-    // Makes a bitmap for drawing. With a `sizeRatio` of { 1, 4 } its sides are a quarter of the screen's. With zeros it
-    // keeps the size of its image.
+    // Creates `bitmap` on the graphics device. With a `sizeRatio` of { 1, 4 }, its sides are a quarter of the screen's.
+    // With zeros, it has the size of `bitmap.Image`.
     virtual void CreateBitmap(CPlugBitmap& bitmap, SHmsNat2 sizeRatio = {}) = 0;
     virtual void CreateShader(CPlugShader& shader) = 0;
     virtual void ClearBitmap(CPlugBitmap& bitmap, const GmVec4& color, float depth) = 0;
@@ -206,7 +208,8 @@ protected:
 
     STraversal m_Current;
     SHmsNat2 m_TileCount{ 1, 1 }, m_Tile;
-    // If a renderer sets m_StereoEye to one eye during the first pass, there is a second pass.
+    // The eye for which the present pass is drawn. If a renderer sets one eye during the first pass, there is a second
+    // pass.
     EHmsEye m_StereoEye = EHmsEye::Both;
     bool m_DoCamerasOverlap = false;
     CHmsCamera* m_SoloCamera = nullptr;

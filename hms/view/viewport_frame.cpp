@@ -17,7 +17,7 @@ float SharedArea(const GmRect& a, const GmRect& b)
            std::max(0.f, std::min(a.YMax, b.YMax) - std::max(a.YMin, b.YMin));
 }
 
-// Extends a filter for what a camera sees directly: the new filter also leaves out what has kVIdHideOnlyDirect.
+// Returns the filter for what a camera itself sees: it also leaves out what has kVIdHideOnlyDirect.
 SHmsVIdFilter ForDirectView(SHmsVIdFilter filter)
 {
     return { u16(filter.Mask | kVIdHideOnlyDirect), u16(filter.Ref & filter.Mask) };
@@ -96,7 +96,7 @@ void CHmsViewport::DrawFrameOrTiles()
 
 void CHmsViewport::DrawFrame()
 {
-    // Restores the traversal, in case another frame is under way.
+    // If another frame is being drawn, it gets its m_Current back at the end of this function.
     const CTraversalScope scope(*this);
     m_Current = {};
     m_StereoEye = EHmsEye::Both;

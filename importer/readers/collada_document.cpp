@@ -33,8 +33,8 @@ bool CColladaDocument::Load(std::string_view text, CFastString* error)
     elements += text.substr(copied);
     if (m_Elements.LoadFromMemory(elements)) return true;
 
-    // The text without its lists could not be read, so the whole text is read. There may be a '>' in an attribute, and
-    // only in the whole text does an error have its true place.
+    // The text without its lists could not be read. The reason may be a '>' in an attribute, which misleads the search
+    // for lists, so the whole text is tried. If it cannot be read either, the error has its true line and column.
     m_Lists.clear();
     if (m_Elements.LoadFromMemory(text)) return true;
     *error = m_Elements.ErrorDesc();

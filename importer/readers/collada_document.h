@@ -2,7 +2,8 @@
 
 #include "core/text/xml_tree.h"
 
-// The elements of a Collada file. Its lists of numbers, which are nearly all of it, stay in the text.
+// The elements of a Collada file. Most of the file is lists of numbers, which are usually not copied, but read from the
+// text that was given to Load().
 class CColladaDocument {
 public:
     // Returns false, with the reason in `error`, if the text is no XML. The text has to outlive the document.

@@ -4,9 +4,10 @@
 
 #include <set>
 
-// A material can be made from a text of "key=value" lines. "Name" gives an existing material and, if there is such a
-// material, ends the text. "Model" begins a new one, whose textures and values the later keys name. Paths of materials
-// count from the data folder, and those of images from MaterialFolder. None leads out of the data folder.
+// A material can be made from a text of "key=value" lines. "Name" gives the path of an existing material. If it is
+// there, it is taken, and the rest of the text is not read. "Model" gives the path of a material that a new one is made
+// from. The later keys then name textures and values of the new one. Paths of materials count from the data folder, and
+// those of images from MaterialFolder. None leads out of the data folder.
 
 struct SImportedMaterialFolders {  // each path is empty, or ended by a separator
     CFastStringInt MaterialFolder; // the folder of the texts and their images, from the data folder on

@@ -95,8 +95,8 @@ struct S3dsNode {
     bool HasKeys = false, IsMoving = false;
 };
 
-// Where a node stands in the scene: ByKeys by the key frames of the node and its parents, Tree by the locations of the
-// CPlugModelTree objects that are made of them.
+// Where a node stands in the scene. ByKeys comes from the key frames of the node and its parents, Tree from the
+// locations of the CPlugModelTree objects that are made of these nodes.
 struct S3dsPlaces {
     GmIso4 ByKeys, Tree;
     bool IsMoving = false, IsBelowCamera = false; // IsBelowCamera: below a camera or a light, without a mesh between
@@ -231,7 +231,8 @@ GmIso4 PlaceOf(const S3dsNode& node)
     return UsableOrIdentity(ToEngineAxes(place));
 }
 
-// Makes the mesh of an object, and moves it. Faces with missing or impossible vertices are left out.
+// Makes the mesh of an object, with all vertices moved by `movement`. Leaves out faces whose vertices are missing or
+// not finite.
 CMwNodRef<CPlugModelMesh> MakeMesh(const S3dsObject& object, const GmIso4& movement, bool isImportMaterials,
                                    bool isOfBlender)
 {
@@ -317,7 +318,7 @@ std::vector<u32> FindParents(const std::vector<S3dsNode>& nodes)
         const u32 parent = name.empty() ? find(byId, nodes[i].ParentId) : find(byName, name);
         if (parent != kRoot && !isWithin(parent, i)) parents[i] = parent;
     }
-    // Throws if a parent that was found later has made the tree too deep.
+    // Throws if the tree is too deep. The checks above can miss this, because they run before all parents are known.
     for (u32 i = 0; i < nodes.size(); ++i) isWithin(i, kRoot);
     return parents;
 }
@@ -353,7 +354,8 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
     const GmIso4 place = PlaceOf(node);
     GmIso4 scale;
     scale.SetDiagTrans({ node.Scale.x, node.Scale.z, node.Scale.y }, {});
-    // The keys of a camera do not tell how it is turned. The first mesh below it does.
+    // The keys of a camera do not tell how it is turned. So the matrix of the first mesh below it decides where the
+    // parent of this mesh stands.
     if (object && node.HasKeys && std::exchange(places.IsBelowCamera, false))
         places.ByKeys = GmIso4(object->Location)
                             .MultRight(GmIso4().SetDiagTrans({ 1, 1, 1 }, ToEngineAxes(node.Pivot)))
@@ -380,7 +382,7 @@ CMwNodRef<CPlugModelTree> MakeTree(const S3dsNode& node, const S3dsObject* objec
         if (!node.HasKeys && movement != GmIso4())
             Warn("It does not say where its nodes stand, like all files by assimp: import the file that it was made "
                  "from.");
-        // some programs mirror the matrix, but not the keys
+        // some programs mirror the matrix, but not the keys: the mesh must not be mirrored then
         else if (movement.IsMirroring() && !places.ByKeys.IsMirroring())
             movement.MultLeft(GmIso4().SetDiagTrans({ -1, 1, 1 }, {}));
         movement.Transl -= ToEngineAxes(node.Pivot);

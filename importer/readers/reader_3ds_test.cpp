@@ -129,7 +129,8 @@ TEST(Reader3ds, ChildMeshesStayWhereTheirVerticesAre)
             nodes[i].Pivot = pivot;
             nodes[i].Positions = { i ? origins[i] - origins[i - 1] : origins[0] };
         }
-        // The keys of a node below a camera are in the axes of the camera, whose turn the file does not hold.
+        // The keys of a node below a camera are relative to the camera. The file does not tell how the camera is
+        // turned.
         if (isBelowCamera) {
             nodes[0].Parent = 99;
             nodes[0].Positions = { { 0, 0, -10 } };

@@ -52,12 +52,11 @@ struct SVectors {
     {
         return { Numbers[index * Stride], Numbers[index * Stride + 1], Numbers[index * Stride + 2] };
     }
-    void Normalize() // some programs write normals of other lengths
+    void Normalize() // some programs write normals whose length is not 1
     {
         for (u32 i = 0; i < Count; ++i) {
             GmVec3 vector;
-            // Copies the three values at once: after three single copies, the processor would have to wait before
-            // Normalize.
+            // Copies the three floats at once, because Normalize would have to wait for three single copies.
             std::copy_n(&Numbers[i * Stride], 3, &vector.x);
             if (vector.Normalize()) std::copy_n(&vector.x, 3, &Numbers[i * Stride]);
         }
@@ -104,7 +103,8 @@ void SetCorner(CPlugModelMesh& mesh, u32 place, const SPrimitives& primitives, c
     for (const auto& [uvs, offset] : primitives.UvLayers) *uv++ = uvs->GetVec2(numbers[offset]);
 }
 
-// Gives a triangle flat normals, for parts without normals beside others that have some.
+// Gives a triangle normals that stand at right angles to it. This is for parts of a mesh that have no normals in the
+// file, while other parts have some.
 void SetFlatNormals(CPlugModelMesh& mesh, u32 place)
 {
     SPlugModelMeshPolyGroup& lists = mesh.PolyGroups[0];
@@ -204,7 +204,8 @@ void CColladaReader::ReadAnimations(const TiXmlElement* element)
 void CColladaReader::ReadAsset(const TiXmlElement* asset)
 {
     if (!asset) return;
-    // Blender always says that z is up, also when it has turned the meshes.
+    // Blender always writes that z is up, even if it has turned the meshes so that y is up. So its files give no
+    // warning.
     const bool isOfBlender = GetText(asset->FirstChildElement("contributor"), "authoring_tool").starts_with("Blender");
     if (!isOfBlender && GetText(asset, "up_axis").find("Z_UP") != std::string_view::npos)
         Warn("It lies on its side: export with y up.");
@@ -330,7 +331,8 @@ void CColladaReader::ReadCornerCounts(SPrimitives& primitives)
 
 void CColladaReader::ReadPolygons(const SPrimitives& primitives, CPlugModelMesh& mesh, u32* place)
 {
-    // Without polygons, nothing has checked the offsets, so the list of corners below could become far too large.
+    // If there are no polygons, NumbersPerCorner was not checked. In a damaged file it may be so large that `corners`
+    // would fill the memory.
     if (!primitives.PolyCount || !primitives.Element->FirstChildElement("p")) return;
     const size_t perCorner = primitives.NumbersPerCorner;
     std::vector<u32> corners(3 * perCorner); // all numbers of one polygon's corners

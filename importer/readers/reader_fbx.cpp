@@ -99,8 +99,9 @@ CMwNodRef<CPlugModelMesh> CFbxModelReader::ReadMesh(const SFbxObject& object)
     return mesh;
 }
 
-// Returns whether the axes of a place are slanted, as they are for a node that is turned below a stretched one. Blender
-// may show such a node straight, but its files cannot say so.
+// Returns whether the axes of a place are not at right angles, so that a mesh there looks distorted. This happens if a
+// node is turned, and a node above it is stretched. Blender may show the mesh undistorted, but cannot store this in the
+// file.
 bool IsBent(const GmIso4& place)
 {
     const auto isSlanted = [](const GmVec3& a, const GmVec3& b) {

@@ -3,13 +3,13 @@
 #include "plug/model/model.h"
 #include "plug/model/model_tree.h"
 
-// What is taken from an FBX file. The defaults take the meshes alone, in the file's own numbers.
+// What is read from an FBX file, and how it is changed. By default, only the meshes are read, and they are not scaled.
 struct SFbxImportParams {
     u32 MaxInfluenceCount = 0; // bones for each vertex, up to 8; 0: no skin
     u32 MaxUvLayerCount = 2;
     enum ESkeletonMode { ByPrefix, FromHips } SkeletonMode = ByPrefix; // FromHips: a humanoid, from the joint "Hips" on
     const char* JointNamePrefix = nullptr;                             // for `ByPrefix`; null: no skeleton
-    float Scale = 1;                                                   // 0 or less: from the file's unit to metres
+    float Scale = 1;                                                   // 0 or less: converts the file's unit to metres
     GmIso4 BaseTransform = {};                                         // moves all meshes and joints
     bool IsJointRotationReset = false;
 };

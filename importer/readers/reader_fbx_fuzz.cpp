@@ -1,5 +1,5 @@
-// No bytes may crash the import of a model, a skeleton or clips. Start from the files in importer/readers/fbx/seeds:
-// chance alone finds no skin and no take.
+// No bytes may crash the import of a model, a skeleton or clips. Start the fuzzing with the files in
+// importer/readers/fbx/seeds, because chance alone hardly finds a file with a skin or an animation.
 #include "core/log.h"
 #include "importer/readers/reader_fbx.h"
 #include "plug/anim/import/fbx_import.h"

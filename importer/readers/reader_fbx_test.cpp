@@ -93,8 +93,8 @@ TEST(ReaderFbx, PlacesMeshesByAllPartsOfTheTransform)
         const CMwNodRef<CPlugModelTree> root = Read(nodes, version);
         ASSERT_TRUE(root);
         const CPlugModelTree& arm = *root->Childs[0];
-        // The arm turns around (1, 0, 0), so this point is only moved by 10. The mesh lies 5 further along z than the
-        // node.
+        // The arm is turned about the point (1, 0, 0), so this point itself is only moved: by 10 along x with the node,
+        // and by 5 along z, because the mesh lies beside the node.
         EXPECT_NEARLY(GmVec3({ 1, 0, 0 }).MultIso4(GetMesh(arm).Location), (GmVec3{ 11, 0, 5 }));
         EXPECT_NEARLY(GmVec3({ 2, 0, 0 }).MultIso4(GetMesh(arm).Location), (GmVec3{ 11, 1, 5 }));
         EXPECT_NEARLY(GmVec3({ 1, 0, 0 }).MultIso4(GetMesh(*arm.Childs[0]).Location), (GmVec3{ 11, 0, 0 }));

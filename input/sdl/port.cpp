@@ -63,7 +63,7 @@ bool CInputPortDx8::Init(CInputWindow* window)
     m_Keyboard = new CInputDeviceDx8Keyboard(*this, *sdl, *window);
     ConnectedDevices = { Mouse, m_Keyboard };
     AddGameControllers();
-    sdl->FlushEvents(SDL_JOYDEVICEADDED, SDL_JOYDEVICEREMOVED); // drops the events of the pads that were just added
+    sdl->FlushEvents(SDL_JOYDEVICEADDED, SDL_JOYDEVICEREMOVED); // drops the notices that these pads were plugged in
     return CInputPort::Init(window);
 }
 

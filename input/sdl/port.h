@@ -73,7 +73,7 @@ private:
     };
     std::vector<SDispatched> m_Dispatched;                        // events that the game may still be reading
     u32 m_LastKey = 0;                                            // the number of the key that was pressed last
-    std::map<std::pair<u32, u32>, SInputDesc> m_ConfigModeInputs; // by device and object, for menus that assign keys
+    std::map<std::pair<u32, u32>, SInputDesc> m_ConfigModeInputs; // by device and key, button or axis; for key settings
     bool m_HasOverflowed = false;
     // The map and mode that got the first press of what may become a double click.
     std::pair<const SInputActionMap*, EInputsMode> m_ListenerAtClick;

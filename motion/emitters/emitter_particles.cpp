@@ -87,7 +87,7 @@ void CMotionEmitterParticles::OnRemovedFromScene()
 
 void CMotionEmitterParticles::SetEmitterModel(CPlugParticleEmitterModel* model)
 {
-    // The former model is held until its emitter is gone.
+    // The former model must live until OnAddedToScene() has removed the emitter that was made from it.
     const CMwNodRef<CPlugParticleEmitterModel> former = std::exchange(EmitterModel, model);
     if (SMotionScene* scene = GetScene()) OnAddedToScene(*scene);
 }

@@ -37,7 +37,8 @@ bool ArchiveEntry(CClassicArchive& archive, u32 kind, SEntry& entry)
     return true;
 }
 
-// Stores the kinds of all entries, then their values. A path with an unknown step is read as an empty one.
+// Reads or writes the kinds of all steps of a path, then the steps themselves. A path with an unknown step is read as
+// an empty one.
 void ArchivePath(CClassicArchive& archive, SMwMemberPath& path)
 {
     std::vector<u32> kinds;

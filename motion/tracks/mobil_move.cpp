@@ -39,9 +39,10 @@ std::optional<float> CMotionTrackMobilMove::GetPeriod() const
     return HasKeys() ? KeysTrans->Track.GetLastTime() - KeysTrans->Track.GetFirstTime() : 1;
 }
 
-// Returns where the object is on the way at `value`, from 0 to 1. Keys with rotations are joined by straight lines, the
-// others by a curve along which the object looks. Without rotations in the keys, the object keeps the up axis of
-// `location`, and its whole rotation where the way has no direction or follows that axis.
+// Returns where the object is on the way at `value`, from 0 to 1. If the keys have rotations, the object goes straight
+// from key to key, and takes their rotations. Otherwise it follows a curve, keeps the up axis of `location`, and turns
+// about this axis to look along the curve. Where the curve has no direction, or runs along the axis, the object keeps
+// the whole rotation of `location`.
 GmIso4 CMotionTrackMobilMove::Evaluate(float value, GmIso4 location)
 {
     const float time = KeysTrans->Track.GetFirstTime() + value * *GetPeriod();

@@ -25,7 +25,7 @@ class CMotionTrackMobilPitchin : public CMotionTrack {
     float MaxAngle = 10;      // in the simple mode: how far the owner pitches and rolls to each side, in degrees
 
 private:
-    // The plane that fits the sea best.
+    // The plane that fits the surface of the sea under the owner best.
     struct SWater {
         // AngleAlongZ and AngleAlongX: the angles at which the water rises along the owner's z axis and along its x
         // axis.

@@ -19,7 +19,7 @@ class CMotionManagerWeathers : public CMotionManager {
     bool HasManaged() const override { return !m_Motions.empty(); }
     void SetZone(CHmsZone* zone) override;
 
-    void UpdateFrame(); // calls UpdateNow if the clock runs, the sky is not shown yet, or the player wants other fog
+    void UpdateFrame(); // calls UpdateNow if the clock runs, the sky is not shown yet, or the player changed the fog
     void UpdateNow();
     const std::optional<SMotionWeatherLook>& GetLastLook() const { return m_LastLook; }
     GmColor GetClearColor() const

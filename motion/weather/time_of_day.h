@@ -4,7 +4,8 @@
 
 enum class EMotionDayPeriod : u32 { Night, Dawn, Day, Dusk };
 
-// A moment of the day as weathers see it: each period takes a quarter of the remapped time, however long it lasts.
+// A moment of the day. Weathers use TimeRemapped, which goes from 0 at one sunset to 1 at the next. Each of the four
+// periods takes a quarter of it, however long the period lasts.
 struct SMotionTimeOfDay {
     explicit SMotionTimeOfDay(float dayFraction); // 0 at midnight, 0.5 at noon
 

@@ -5,8 +5,8 @@
 
 #include <optional>
 
-// Shows the current weather on its object. On a sky dome or a sea, the trees that show a material of any weather get
-// the material of the current weather. A cloud layer gets the clouds.
+// Shows the current weather on its object. If trees of the object show the sky or sea material of some weather, they
+// get that of the current weather. An object without such trees gets the clouds, which only a cloud layer shows.
 class CMotionWeather : public CMotionManaged {
     MW_CLASS(CMotionWeather, CMotionManaged)
 

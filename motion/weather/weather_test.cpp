@@ -199,7 +199,7 @@ TEST_F(MotionWeather, CloudsRainAndEffectComeAndGoWithTheirWeather)
     EXPECT_TRUE(Manager.SelectWeather(storm.Get()));
     EXPECT_TRUE(isStormy());
     EXPECT_EQ(ownLayer.Solids, 1u);
-    // as a tool does; the change must show at once, although no time passes
+    // changes the weather as a tool does: this must show at once, although no time passes
     Manager.SetMemberText("FuncWeathers[1].CameraFarZ", u"500");
     EXPECT_EQ(Scene.CameraFarZ, 500);
     Manager.SetMemberText("FuncWeathers[1].BitmapRainFid", u"");

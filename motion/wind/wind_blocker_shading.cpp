@@ -1,8 +1,8 @@
 #include "core/gm/gm_real.h"
 #include "motion/wind/wind_blocker.h"
 
-// All vectors here are horizontal: their y is the world's z, except in SFrame, which turns them. If a width or length
-// is 0, the factor of a zone can be infinite or NaN. ComputeShading() then ignores this zone.
+// All vectors here are horizontal: their y is the world's z. Only SFrame has other axes, which depend on the wind. If
+// the width or length of a zone is 0, the factor of this zone can be infinite or NaN. ComputeShading() then ignores it.
 
 struct CMotionWindBlocker::SSituation {
     GmVec2 Ends[2], Point; // relative to the object's position, but along the axes of the world

@@ -278,7 +278,7 @@ void CNetXmppSession::HandlePresence(const SNetXmppStanza& stanza)
 void CNetXmppSession::HandleRosterPush(const SNetXmppStanza& stanza)
 {
     const bool isOwn = stanza.From.empty() || stanza.From == m_BareJid || stanza.From.starts_with(m_BareJid + '/');
-    // anybody may send such a message, but only the player's own account may change the list of friends
+    // anybody may send a change of the list of friends, but only one from the player's own account counts
     if (stanza.QueryNamespace != kRosterNamespace || !isOwn) return;
     if (stanza.Type != "set") SetError("Unexpected roster push type");
     for (const SNetXmppStanza::SItem& item : stanza.Items) {

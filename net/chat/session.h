@@ -90,7 +90,7 @@ private:
 
     const SNetXmppSessionParams m_Params;
     const CFastString m_BareJid;
-    CFastString m_FullJid; // empty until the server has named the resource
+    CFastString m_FullJid; // the address of this session; empty until the server has told it
     EState m_State = SendHeader;
     CFastString m_Error;
     u32 m_RequestId = 0;
@@ -99,7 +99,7 @@ private:
     CFastString m_Output, m_Input;
     XmlWriter m_Writer{ m_Output };
     bool m_IsConnectionLost = false;
-    bool m_HasNewInput = false; // false: nothing more can be read before more arrives
+    bool m_HasNewInput = false; // false if m_Input has nothing to read until more bytes arrive
 
     std::deque<SNetXmppMessage> m_Messages;
     std::vector<SNetXmppRosterItem> m_Roster;

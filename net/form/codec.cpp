@@ -199,7 +199,7 @@ CMwNodRef<CNetNod> CNetForm::DecodePacket(FNetPacket& packet, const SNetSessionC
     const auto type = std::ranges::find(config.FormTypes, typeNumber, &SNetFormType::TypeNumber);
     if (config.Format != 3 || (flags & 0xF0) != kMark || type == config.FormTypes.end()) return {};
     const bool isSplit = flags & kSplit, isPacked = flags & kCompressed;
-    // Senders without a connection have no `numbering`. They may only send simple messages.
+    // Senders without a connection have no `numbering`. Their messages may be neither sequenced, nor split, nor packed.
     if ((type->IsSequenced || isSplit || isPacked) && !numbering) return {};
     if (isPacked && !type->IsPackable) return {};
     const u16 number = type->IsSequenced ? reader.Take<u16>() : 0;

@@ -5,7 +5,8 @@
 #include "net/form/received_numbers.h"
 #include "net/form/session_config.h"
 
-// What a connection remembers of its earlier messages.
+// What one connection keeps between messages: the numbers of the messages that it has sent and received, and the parts
+// of messages that are not complete yet.
 struct SNetMessageState {
     explicit SNetMessageState(u16 window) : Received(window) {}
 
@@ -13,7 +14,9 @@ struct SNetMessageState {
     u32 SplitMessagesSent = 0, SplitPartsSent = 0;
     CNetReceivedNumbers Received;
     u32 LatestReceivedSize = 0; // after unpacking, in bytes
-    u32 UnpackedBytes = 0;      // sum of the sizes to which received messages were to be unpacked, even if that failed
+    // The sum of the sizes that received compressed messages have after unpacking. If a message cannot be unpacked, the
+    // size that it names counts all the same.
+    u32 UnpackedBytes = 0;
     CNetMessageJoiner Parts;
 };
 
@@ -35,7 +38,8 @@ struct CNetForm {
     static std::vector<FNetPacket> BuildPackets(const SNetEncodedForm& form, SNetMessageState* numbering, bool maySplit,
                                                 u32 headRoom = 0);
     // Returns null unless `packet` completes a new, valid message. Writes nothing to the log. The number of a refused
-    // packet does not count as received. The caller must not use `packet` afterwards.
+    // packet does not count as received, because a valid packet with this number may still come. The caller must not
+    // use `packet` afterwards.
     static CMwNodRef<CNetNod> DecodePacket(FNetPacket& packet, const SNetSessionConfig& config,
                                            SNetMessageState* numbering, bool isFromTcp);
 };

@@ -21,7 +21,8 @@ static double MedianSeconds(int times, auto work)
     return seconds[size_t(times / 2)];
 }
 
-// Compares encoding and decoding a message of 64 KB with only computing its checksum twice.
+// Measures how many times longer it takes to encode and decode a message of 64 KB than only to compute its checksum
+// twice.
 static void NetCodecAgainstChecks(benchmark::State& state)
 {
     SNetSessionConfig config = TestMessageConfig();
@@ -43,7 +44,7 @@ static void NetCodecAgainstChecks(benchmark::State& state)
 }
 BENCHMARK(NetCodecAgainstChecks)->Iterations(1)->Unit(benchmark::kMillisecond);
 
-// Compares a queue of 100,000 waiting messages with one of 10,000.
+// Measures how many times longer it takes to fill and empty a queue of 100,000 messages than one of 10,000.
 static void NetSendQueueGrowth(benchmark::State& state)
 {
     const auto run = [](u32 count) {

@@ -31,8 +31,8 @@ static void TryPacket(FNetPacket& packet, const SNetSessionConfig& config, SNetM
 }
 
 // Reads arbitrary bytes as frames of TCP and as a datagram. The bytes must give either nothing, or a message that is
-// still the same after it was sent on. Nothing may be written to the log. Some inputs go without checksums, because
-// hardly any changed byte would pass them.
+// still the same after it was sent on. Nothing may be written to the log. Some inputs are read as messages without
+// checksums, because arbitrary bytes hardly ever contain the right one.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     static const SNetSessionConfig s_Config = TestMessageConfig();

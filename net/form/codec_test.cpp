@@ -172,8 +172,8 @@ TEST(NetCodec, CompressedMessagesKeepTheirBytes)
     EXPECT_EQ(static_cast<CNetFormConnectionAdmin&>(*read).ServerRecord, form.ServerRecord);
 }
 
-// Messages of a kind that no program sends packed are not unpacked: a few bytes from a stranger could unpack to a great
-// many.
+// A compressed message is refused if no program compresses messages of its kind, because a few bytes from a stranger
+// could unpack to a great many.
 TEST(NetCodec, UnpacksOnlyMessageKindsThatPeersCompress)
 {
     CNetFormConnectionAdmin form(ENetAdmin::ServerDetails);
@@ -182,7 +182,7 @@ TEST(NetCodec, UnpacksOnlyMessageKindsThatPeersCompress)
     FNetPacket packet = Build(form, sender).at(0);
     const FNetPacket fromStranger = packet;
     packet.erase(packet.begin() + 2, packet.begin() + 6); // removes the checksum
-    packet[1] = 0;                                        // the number of CNetFormQuerrySessions
+    packet[1] = 0;                                        // the TypeNumber of CNetFormQuerrySessions
     EXPECT_FALSE(Decode(packet, receiver));
     EXPECT_EQ(receiver.UnpackedBytes, 0u);
     EXPECT_FALSE(CNetForm::DecodePacket(packet = fromStranger, kConfig, nullptr, false));
@@ -222,8 +222,8 @@ TEST(NetNumbers, RefusesRepeatedAndFarAwayNumbers)
     }
 }
 
-// Sends numbers that run three times from 0 to 65535, with losses, repeats and disorder. Each number must be accepted
-// when it comes for the first time in its round, and then be refused.
+// Sends numbers that run three times from 0 to 65535, with losses, repeats and disorder. In each of the three rounds, a
+// number must be accepted when it first comes, and refused when it comes again.
 TEST(NetNumbers, AcceptsEachNumberOnceUntilTheyWrapAround)
 {
     constexpr u32 kWindow = 64, kCount = 3 * 65536;

@@ -14,8 +14,8 @@ struct CNetRequestData {
 struct CNetAnswerData {
     virtual ~CNetAnswerData() = default;
 
-    // The kind of the answer, which decides which fields are sent. Usually the Kind of the request; kAnonymous if the
-    // client has another version.
+    // The kind of the answer, which decides which fields are sent. Usually the Kind of the request; kAnonymous if
+    // client and server have different versions of the protocol.
     u8 Kind = 0;
     bool Accepted = false;
     CFastString Message;

@@ -36,8 +36,8 @@ CNetServerInfo::CNetServerInfo(CFastString gameId, CFastString gameVersion)
 {
 }
 
-// Writes or reads the name of a computer. Tabs and line ends become blanks, because tools see the name in the list of
-// banned players.
+// Writes or reads the name of a computer. Tabs and line ends become blanks, so that the name stays in one line when a
+// tool shows the list of banned players.
 static void DoHostName(SNetFormCursor& fields, CFastString* name)
 {
     fields.DoText(name, 0, 255);

@@ -35,8 +35,8 @@ void CNetMessageJoiner::DropBefore(u16 number)
     }
 }
 
-// Returns the oldest message. Because 0 follows 65535, this is the first one from number `newest` + 0x8000 on, or else
-// the one with the smallest number.
+// Returns the oldest message. Because numbers begin again at 0 after 65535, the search starts half a round after
+// `newest`. If it finds no message up to 65535, it goes on at 0.
 CNetMessageJoiner::FMessages::iterator CNetMessageJoiner::FindOldest(u16 newest)
 {
     const auto oldest = m_Messages.lower_bound(u16(newest + 0x8000));

@@ -5,8 +5,8 @@
 #include <vector>
 
 // Remembers which of a peer's message numbers have come. The number after 65535 is 0. Datagrams whose number is
-// repeated or far from the others are refused. Messages by TCP need no such check: they are new, however long they were
-// held up.
+// repeated or far from the others are refused. Messages by TCP are not checked, because TCP delivers each of them once,
+// however late.
 class CNetReceivedNumbers {
 public:
     explicit CNetReceivedNumbers(u16 window);
@@ -21,5 +21,7 @@ private:
     std::vector<bool>::reference MarkOf(u16 number) { return m_Marks[number % m_Marks.size()]; }
 
     const u16 m_Window;
-    std::vector<bool> m_Marks; // the count of marks is a power of two, so that number 0 can follow 65535
+    // For each of the latest numbers: whether it has come. The size is a power of two, because it must divide 65536.
+    // Otherwise numbers shortly before 65535 would share their marks with those that follow from 0 on.
+    std::vector<bool> m_Marks;
 };

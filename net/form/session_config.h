@@ -21,8 +21,8 @@ extern const std::span<const SNetFormType> kNetBasicFormTypes; // the types that
 // The settings of a session. Both ends must use the same Format, and the same TypeNumber for each class.
 struct SNetSessionConfig {
     bool UseUdp = true;
-    // Whether timed messages compare the clocks of server and client: those that go as datagrams, and those that go by
-    // TCP.
+    // Whether messages of the class CNetFormTimed are used to compare the clocks of server and client: if they come as
+    // datagrams, and if they come by TCP.
     bool StampUdpTimedForms = true, StampTcpTimedForms = true;
     bool AcceptConnections = true;
     bool TcpNoDelay = true;
@@ -39,8 +39,8 @@ struct SNetSessionConfig {
 // What all sessions of the program share.
 struct SNetSettings {
     u32 HandshakeTimeout = 15000, DisconnectGraceTime = 5000; // ms
-    // The greatest number of connections that are not admitted yet, or are about to end: of all peers, and from one
-    // address.
+    // A server accepts no new connection while MaxPending others, or MaxPendingOfAddress from the same address, are
+    // about to end or not admitted yet.
     u32 MaxPending = 256, MaxPendingOfAddress = 64;
     u32 MaxUdpPacketsPerPoll = 128;
     int ListenBacklog = 100;

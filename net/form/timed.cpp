@@ -16,7 +16,8 @@ void CNetFormTimed::ArchiveFields(SNetFormCursor& fields)
     fields.DoNat32(&PeerReceiveTime);
     u16 holdTime = u16(PeerSendTime - PeerReceiveTime);
     fields.DoNat16(&holdTime);
-    // Adds 0.01, so that a rate that was read is written back unchanged.
+    // Adds 0.01, because the conversion to u16 cuts off fractions. Otherwise a rate that was read from a message could
+    // become smaller when it is written again.
     u16 rate = u16(std::clamp(ClockRate * 65535 / 2 + 0.01f, 0.0f, 65535.0f));
     fields.DoNat16(&rate);
     fields.DoNat32(&OriginValue);

@@ -6,7 +6,8 @@
 
 enum class ENetChannel : u8 { Tcp = 1, Udp = 2 };
 
-// Counts the bytes that were sent or received lately. The owner of the queue calls Expire to drop the older bytes.
+// Adds up the bytes that were sent or received lately. The owner of this object calls Expire to drop the older bytes
+// from the sum.
 class CNetTransferInfoQueue {
 public:
     void Push(u32 size, ENetChannel channel, u32 now);

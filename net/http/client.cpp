@@ -236,8 +236,8 @@ bool CNetHttpClient::TakeAnswer(CNetHttpResult& result)
     return true;
 }
 
-// Sets where the body begins: at 0 if the server knows no ranges and sends the whole file. Returns true if the request
-// has failed.
+// Sets `result.RangeStart` to the place in the file where the answer begins. This is 0 if the server cannot send a part
+// of a file, and so sends the whole file. Returns true if the request has failed.
 bool CNetHttpClient::TakeRange(CNetHttpResult& result)
 {
     const CFastString range = result.m_Transfer->GetHeader("Content-Range"); // "bytes 500-999/1000"

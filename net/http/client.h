@@ -67,9 +67,10 @@ private:
     CMwNodRef<CMwCmdFastCall> m_PollCommand, m_RateCommand;
 };
 
-// Returns the limits for a web address whose author may be anybody: a player, a server, a page or a file. The address
-// may only be a private one with `mayBePrivate`, which is for authors in the player's own network. Public servers must
-// not redirect to private addresses. With `isAuthorsHost`, cookies are sent, and redirects must stay on the same host.
+// Returns the restrictions for a request to a web address that anybody may have named: a player, a server, a page or a
+// file. `mayBePrivate` is for authors in the player's own network: only then may the address be a private one (see
+// IsPrivateHost). A host on the Internet may never redirect the request to a private address. `isAuthorsHost` is for
+// addresses on the author's own host: the request then uses cookies, and must not be redirected to another host.
 constexpr SWebRestrictions GetUntrustedUrlRestrictions(bool mayBePrivate, bool isAuthorsHost = false)
 {
     return { .NoCookies = !isAuthorsHost,

@@ -36,7 +36,8 @@ class CNetHttpResult : public CMwNod {
     // or be ended by its owner. Only Status tells whether the request has succeeded.
     u32 HttpError = 0;
     CFastString Body;
-    // The limit for RangeStart and Body together, also after unpacking, because an answer might never end.
+    // The request fails if RangeStart and the size of Body together exceed this limit, because an answer might never
+    // end. The limit also holds for the unpacked size of a compressed answer.
     u32 MaxSize = 0x10000000;
     u32 RangeStart = 0; // where in the file `Body` begins
     u32 ExpectedSize = 0;
@@ -51,7 +52,7 @@ private:
     u32 GetCurrentSize() const { return u32(Body.size()); }
     bool IsEncoded() const;
 
-    u32 HttpStatus = 60; // how far the request is, not the server's status code: 100 once the answer has begun
+    u32 HttpStatus = 60; // not the server's status code: 60 until the answer begins, then 100
     bool m_AllowRedirect = true, m_RefuseText = false;
     u32 m_LastActivity = 0;
     CNetHttpClient* m_ClientUntilFinished = nullptr;

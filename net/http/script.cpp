@@ -35,8 +35,9 @@ CNetScriptHttpRequest::~CNetScriptHttpRequest()
     if (PendingHttpResult) PendingHttpResult->OnFinished = {};
 }
 
-// Makes `result` the answer that this request waits for. Packed answers grow when they are unpacked at their end, and
-// many can end in one frame. So each answer is counted against the script's memory as soon as it ends.
+// Makes `result` the answer that this request waits for. A compressed answer grows when it ends, because it is then
+// unpacked, and many answers can end in one frame. So each answer is counted against the memory limit of scripts as
+// soon as it ends.
 void CNetScriptHttpRequest::SetPendingHttpResult(CNetHttpResult* result)
 {
     PendingHttpResult = result;
@@ -133,7 +134,7 @@ void CNetScriptHttpManager::Destroy(CNetScriptHttpRequest* request)
 {
     std::erase_if(Requests, [&](const CMwNodRef<CNetScriptHttpRequest>& known) {
         if (known.Get() != request) return false;
-        known->Client = nullptr; // completes the request, because a script may still hold it
+        known->Client = nullptr; // ends the request, even if a script still holds it
         return true;
     });
 }

@@ -44,7 +44,7 @@ class CNetScriptHttpManager : public CMwNod {
     std::shared_ptr<CRateLimit> RequestLimit; // limits the requests; several scripts may share it; null: no requests
     CFastString HostWithCookies;              // requests to this server may use cookies
     bool ReachesPrivateHosts = false;         // scripts may reach this machine and its networks
-    // scripts may reach this machine, but not its networks, because the page's game is hosted here
+    // scripts may reach this machine, but not its networks, because their page belongs to a game that this player hosts
     bool ReachesThisMachine = false;
     bool Reaches(const CFastString& privateHost) const;
 

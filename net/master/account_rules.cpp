@@ -4,7 +4,7 @@
 
 u32 GetLongestLogin(bool hasPassword)
 {
-    // a login from another service, which has no password here, may be this many bytes longer
+    // A login from another service, which has no password here, may be this many bytes longer than LoginMaxLength.
     constexpr u32 kRoomForOthers = 21;
     return AccountFieldLimits.LoginMaxLength + (hasPassword ? 0 : kRoomForOthers);
 }

@@ -79,8 +79,8 @@ CNetHttpResult* CNetMasterServerDownload::Send(CNetHttpClient& client)
 void CNetMasterServerDownload::HandOver(CNetHttpResult& result)
 {
     const u32 size = u32(result.Body.size());
-    // TryToAddPart refuses a part that does not fit. Stop() then calls TakeResultAndCheckFinished(), which finds the
-    // same and reports the error.
+    // If the part does not fit, the download fails: Stop() calls TakeResultAndCheckFinished(), which tries to add the
+    // part again and sets the ErrorCode.
     if (!TryToAddPart(result)) return result.Stop();
     result.Body.clear();
     result.RangeStart += size;

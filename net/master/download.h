@@ -51,8 +51,9 @@ private:
     bool m_HasAddedPart = false;
 };
 
-// Returns whether `content` begins like a web page. Servers may send one in place of a file: a hotel's login page
-// answers for every server, and a seller's page for addresses that were given up.
+// Returns whether `content` begins like a web page. Servers may send one in place of a file. For example, a hotel's
+// network answers requests to any server with its login page, and an address that was given up may lead to a page that
+// offers it for sale.
 bool IsWebPage(std::string_view content);
 // Returns when the file in the answer last changed, or the present time if the server does not tell.
 u64 GetLastChangeTimeOrNow(const CNetHttpResult& result);

@@ -4,7 +4,7 @@
 
 class TiXmlElement;
 
-// A server, or the game of a player, for example one that the master server lists.
+// The address, names and kind of a server or of a player's game, for example one that the master server lists.
 class CNetMasterHost : public CMwNod {
     MW_CLASS(CNetMasterHost, CMwNod)
 

@@ -43,7 +43,7 @@ CNetMasterServer::~CNetMasterServer() { CNetMasterServer::Shutdown(); }
 void CNetMasterServer::Shutdown()
 {
     m_DefaultHandler = nullptr;
-    // Destroys the old object, so that callbacks notice that their transfers were ended.
+    // The pointers from GetLifeUntilShutdown() expire here. This tells callbacks that their transfers have ended.
     m_LifeUntilShutdown = std::make_shared<char>();
     m_Downloads.ClearWithoutCallbacks();
     m_Checks.ClearWithoutCallbacks();

@@ -23,7 +23,7 @@ struct SNetMasterServerRoute {
     CFastString RequestName, Addr, Path;
     u32 Port = 0;
     bool UsePath = false; // Path replaces the usual one, even if it is empty
-    bool RawUrl = false;  // nothing is added to the path
+    bool RawUrl = false;  // does not add "/request.php" to the path
     bool Secure = false;
     EAuth AuthMode = None;
     CFastString Session;

@@ -60,7 +60,7 @@ bool CNetMasterServer::DecryptToken(const CFastString& token, u8 keyId, SSha256*
 }
 
 // Returns the bytes of a token, or its text if that is not Base64. Tokens are compared by their bytes, because several
-// texts stand for the same bytes: the last digits have bits to spare.
+// Base64 texts can stand for the same bytes: some bits of the last digit may mean nothing.
 static CFastString BytesOfToken(const CFastString& token)
 {
     CFastString bytes;

@@ -230,14 +230,15 @@ void CNetMasterServer::OnHttpResult(CNetMasterServerRequest& request, CNetHttpRe
         DispatchResponse(request);
     else if (const auto handler = request.Handler)
         handler(request, request.Name, ErrorElement(request.ErrorCode));
-    // A request that has been sent again meanwhile is not finished.
+    // If the handler has sent the request again, the request is not finished: its new answer is still to come.
     if (!life.expired() && request.HttpResult.Get() == &result) OnRequestFinished(request);
 }
 
 void CNetMasterServer::DispatchResponse(CNetMasterServerRequest& request)
 {
     const std::weak_ptr<const void> life = GetLifeUntilShutdown();
-    // The response is held, because the handler may send the request again and wait for its new answer.
+    // Keeps the response alive, because the handler may send the request again and wait for the new answer, which
+    // replaces `request.Response`.
     const auto document = request.Response;
     const auto handler = request.Handler;
     if (!handler) return;

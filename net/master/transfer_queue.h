@@ -31,7 +31,7 @@ protected:
     virtual bool IsInterruptible() const { return false; } // whether more urgent transfers may interrupt it
     virtual bool IsResumableAfterStop() const { return false; }
     virtual CNetHttpResult* Send(CNetHttpClient& client) = 0;
-    // false if a missing part can still be requested
+    // Takes what has come of the answer. Returns false if a part is still missing, but can be requested later.
     virtual bool TakeResultAndCheckFinished(CNetHttpResult& result) = 0;
     virtual bool TakeLocalFile(const CSystemFid& file) = 0;
     virtual void RunCallback() = 0;
@@ -41,8 +41,9 @@ private:
     bool m_IsInterrupted = false;
 };
 
-// The transfers of one kind. A few run at a time: the most urgent ones first, and equally urgent ones in order. A
-// callback may start, stop and cancel transfers, or shut the master server down.
+// A queue of transfers. The master server has one for downloads, and one for checks whether a file is up to date. A few
+// transfers run at a time: the most urgent ones first, and equally urgent ones in order. A callback may start, stop and
+// cancel transfers, or shut the master server down.
 class CNetMasterTransferQueue {
 public:
     CNetMasterTransferQueue(CNetMasterServer& server, const u32& maxRunning)

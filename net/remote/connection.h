@@ -5,7 +5,8 @@
 
 #include <deque>
 
-// Joins the bytes that come from a tool to messages. Each message is a size, a handle and a text.
+// Joins the bytes that come from a tool to messages. Each message consists of the size of its text, a handle and the
+// text. An answer has the handle of the call that it answers.
 class CRemoteMessageReader {
 public:
     // Takes the next part of a message from the front of `bytes`. Returns true if the message is then complete; the

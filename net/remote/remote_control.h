@@ -7,7 +7,8 @@
 
 // Tools outside the game call its methods by XML-RPC, each with the rights of the user that it logged in as.
 
-// The rights of a caller. Each level may do all that the next one may, but only players can use InternalCallVote.
+// The rights of a caller, from the most to the least. Each level may do all that the levels after it may, except for
+// InternalCallVote, which only players can use.
 enum ERpcLevel : u32 {
     kRpcSuperAdmin, // the highest administrator, and the program itself
     kRpcAdmin,
@@ -21,7 +22,8 @@ struct SRpcUser {
     u32 Level = kRpcNoRights;
     bool CallbacksEnabled = false;
     u32 ApiIndex = 0; // the version of the methods that are called
-    // The address of a tool, for the log and for limiting guesses of passwords; or a word for another caller.
+    // Who calls: the address of a tool, or words for another caller. The log names this text when a password was wrong.
+    // Further logins from the same address then have to wait.
     CFastString Origin = "the program";
 };
 

@@ -346,8 +346,8 @@ TEST_F(Remote, CallsReachToolsThatEnabledCallbacks)
     EXPECT_FALSE(call.Resume());
     EXPECT_TRUE(result) << fault;
 
-    // The next call is only for tools that use the second version of the methods. The late answer of the second tool to
-    // the first call must not end it.
+    // Only the second tool gets the next call, because it has chosen the second version of the methods. It still
+    // answers the first call, which must not count as its answer to this one.
     RpcPushTarget("kvz://remote?api=2");
     call = RpcCallString("Greet", "you", &result, &fault);
     ASSERT_TRUE(call.Resume());
@@ -355,7 +355,7 @@ TEST_F(Remote, CallsReachToolsThatEnabledCallbacks)
     Core->Frame();
     ASSERT_TRUE(call.Resume());
     EXPECT_EQ(second.Receive().Handle, 4u);
-    // The call went only to the second tool: next, the first one gets the answer to its own question.
+    // The first tool has not got this call, so the next message to it is the answer to its own call.
     EXPECT_TRUE(Has(first.Ask(Call("Authenticate", { "User", "User" })), kTrue));
     CMwRoutine other = RpcCallString("Greet", "me", &result, &fault);
     EXPECT_FALSE(other.Resume());

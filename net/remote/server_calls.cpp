@@ -22,8 +22,8 @@ struct STransport {
 };
 std::vector<STransport> s_Transports;
 std::vector<CFastString> s_Targets; // calls go to the last one, or to "kvz://server" if there is none
-// The texts that RpcPushStringifier() was given. A call to the target "kvz://stringifier/1" is not made, but written
-// into the first of them.
+// The texts that RpcPushStringifier() was given. A call to the target "kvz://stringifier/1" is not sent to anybody: its
+// XML is written into the first of these texts.
 std::vector<CFastString*> s_Stringifiers;
 
 // the number of the last call; each call has its own number, so that a late answer does not reach the next call

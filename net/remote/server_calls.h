@@ -22,11 +22,12 @@ void RpcUnregisterBuiltInTransports();
 
 void RpcPushTarget(std::string target);
 bool RpcPopTargetWithPrefix(std::string_view prefix); // returns false, and removes nothing, if another target is on top
-// Until the stringifier is popped, calls are not made: `text` gets the latest one instead.
+// Pushes a target that passes calls on to nobody: the XML of each call replaces `text`.
 void RpcPushStringifier(std::string* text);
 bool RpcPopStringifier();
 
-// Makes a call. If it fails, `fault` says why. If the routine is destroyed earlier, the answer is ignored.
+// Makes a call. If it fails, `fault` says why. If the routine is destroyed before the answer comes, the answer is
+// ignored.
 CMwRoutine RpcCall(std::string method, CRpcValue parameters, CRpcValue* result, std::string* fault);
 CMwRoutine RpcCallString(std::string method, std::string text, bool* result, std::string* fault);
 CMwRoutine RpcCallTwoStrings(std::string method, std::string text1, std::string text2, bool* result,

@@ -124,7 +124,8 @@ void CNetClient::Tick()
 
 void CNetClient::ReceiveAndDispatch()
 {
-    // while this is set, connections that fail are only marked, because messages that have come may say why
+    // While this is set, a connection that fails is not ended at once. The messages that have come from it are handled
+    // first, because they may say why it failed.
     m_DefersDisconnects = true;
     Receive();
     m_DefersDisconnects = false;

@@ -15,7 +15,7 @@ void CNetClient::GoOnConnecting(CNetConnection& connection)
     if (connection.State == CNetConnection::Requested && IsTimeReached(now, connection.DisconnectDeadline))
         return Disconnect(&connection);
     if (!IsTestingUdp(connection)) return;
-    // The connection is not open before the first test has ended.
+    // The first UDP test is a part of the handshake: the connection only becomes Connected when this test has ended.
     const bool isFirst = connection.State == CNetConnection::TestingUdp;
     const bool hasBegun = !isFirst || connection.DisconnectDeadline != 0;
     if (isFirst && (!Config.UseUdp || (hasBegun && IsTimeReached(now, connection.DisconnectDeadline))))

@@ -63,7 +63,8 @@ void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isS
     if (m_Core.Timer.RealStepMs >= kLongFrame || realTime - m_Core.Timer.NowMs >= kLongFrame) return;
     GamePing = hold > trip ? -1 : s32(trip - hold);
     if (isServerInThisProcess || m_Core.IsGamePaused()) return; // a paused clock is only corrected after the pause
-    // A slow answer only counts if none has counted for a while.
+    // A slow answer shows the difference between the clocks less exactly, so it is only used if no other answer was
+    // used in the last second.
     const bool isRecent = LatestSynchronization != 0 && realTime - LatestSynchronization < kPatience;
     if (isRecent && u32(GamePing) > kGoodPing) return;
     LatestSynchronization = realTime;
@@ -82,8 +83,9 @@ void CNetClockSync::AddSample(const CNetFormTimed& answer, bool viaTcp, bool isS
     m_IsJumpPending = true;
 }
 
-// Adds a difference to the samples. The earlier samples are reduced by what the clock has caught up since. Otherwise
-// they would make the clock swing for ever.
+// Adds the latest difference between the clocks to the samples. What the game clock has caught up since the earlier
+// samples is subtracted from them. Otherwise it would be caught up again and again, and the clock would swing around
+// the right time for ever.
 void CNetClockSync::Record(float epsilon, u32 gameTime, u32 realTime, float serverRate)
 {
     const float caughtUp =

@@ -27,7 +27,8 @@ public:
     bool NotifyDiscontinuity = false;
     u32 PrevDiscontinuityTime = 0;
     float UnusedCorrectionWeight = 1, Threshold = 200, UnusedSmoothing = 0.8f;
-    u32 Lookahead = 2000; // ms in which a difference between the clocks is made up; twice as many by TCP
+    // The clock makes up a difference in this many ms, or in twice as many if the server's time came by TCP.
+    u32 Lookahead = 2000;
 
 private:
     void ForgetSamples();

@@ -26,8 +26,9 @@ class CNetConnection : public CMwNod {
     CNetConnection(CNetEndpoint& owner, CNetClientInfo& client, CNetTcpConnectedSocket socket);
     ~CNetConnection() override;
 
-    // Returns false if the message is refused, but true if its datagram is dropped. Throws a CNetSystemError if the
-    // socket for datagrams fails, or if too much waits to be sent by TCP.
+    // Returns false if the message is invalid or too long, or if the connection is ending or closed. Returns true even
+    // if the system drops a datagram, because datagrams may get lost anyway. Throws a CNetSystemError if the socket for
+    // datagrams fails, or if too much waits to be sent by TCP.
     bool Send(CNetNod& form, FNetSent onBytesSent = {});
     bool Send(const CNetNod& form, const SNetEncodedForm& encoded, FNetSent onBytesSent = {});
     bool TcpSend(u32* budget); // returns true if more messages wait
@@ -36,13 +37,15 @@ class CNetConnection : public CMwNod {
     u32 UnhandledBytes = 0;
     // Adds the memory that the latest message takes to UnhandledBytes, and returns this size.
     u32 AddLatestToUnhandledBytes();
-    // About the most bytes that are received from one peer, and unpacked for it, in one pass. With this limit, the
-    // other peers have their turn, however much one sends.
+    // Each time the connections are read, about this many bytes at most are received from one peer, and unpacked for
+    // it. So the other peers have their turn, however much one of them sends.
     static constexpr u32 kReceiveBudget = 0x100000;
-    // How many bytes the messages of this peer have unpacked while the present call of HandleShareOfQueue handles them.
+    // Some messages contain compressed data, which is only unpacked when they are handled. This is how many bytes were
+    // unpacked for this peer in the latest call of HandleShareOfQueue.
     u32 UnpackedByForms = 0;
-    // Adds `bytes`, but at most kReceiveBudget, to UnpackedByForms of the connection whose message is being handled.
-    // Does nothing if there is none.
+    // To be called with the size of data that was unpacked from the message that is being handled. Adds `bytes`, but at
+    // most kReceiveBudget, to UnpackedByForms of the connection that the message came from. Does nothing if no message
+    // is being handled.
     static void CountUnpacked(u32 bytes);
     class CHandling {
     public:
@@ -93,7 +96,7 @@ private:
     template <u32 Mask> bool HasStateAndUdp() const { return State & Mask && UdpOk; }
     CNetNod* GetInfo() const { return ServerInfo ? static_cast<CNetNod*>(ServerInfo.Get()) : ClientInfo.Get(); }
     u32 GetTCPPort() const { return Tcp.GetLocalPort(); }
-    // a closed connection may have lost its owner
+    // returns 0 for a closed connection, because its owner may no longer exist
     u32 GetUDPPort() const { return State == Closed ? 0 : m_Owner.Udp.GetLocalPort(); }
     u32 GetQueueLength() const { return m_Queue.GetCount(); }
     bool SendUdp(const std::vector<FNetPacket>& packets, const FNetSent& onBytesSent);
@@ -108,6 +111,7 @@ private:
     CNetSendQueue m_Queue;
     CNetFrameReader m_Frames;
     u32 m_UnreadableCount = 0, m_UnreadableSince = 0;
-    // The latest pass of the endpoint in which a datagram came, and how many bytes had been unpacked before this pass.
+    // These limit how many bytes datagrams unpack in one call of ReceiveUdp: the number of the latest call in which a
+    // datagram came, and how many bytes had been unpacked before this call.
     u32 m_LatestUdpPass = 0, m_UnpackedBefore = 0;
 };

@@ -59,7 +59,7 @@ public:
     u32 GetReceivingRate() const { return m_Received.GetTotal(); }
     template <ENetChannel C> u32 GetSendingRateOf() const { return m_Sent.GetTotal(C); }
     template <ENetChannel C> u32 GetReceivingRateOf() const { return m_Received.GetTotal(C); }
-    u32 GetNewConnectionCount() const { return u32(m_NewConnectionTimes.size()); } // the connections of the last second
+    u32 GetNewConnectionCount() const { return u32(m_NewConnectionTimes.size()); } // in the last second
     u32 GetNow() const;                                                            // real time, not that of the frame
     u32 GetUdpPollCount() const { return m_UdpPollCount; }
 

@@ -2,9 +2,9 @@
 
 #include "net/session/connection.h"
 
-// Handles the messages that wait for the frame, in the order in which they came. Each connection has a share of what
-// messages may unpack while they are handled. When a connection has used up its share, its other messages wait for the
-// next pass.
+// Handles the messages that wait for the frame, in the order in which they came. Some messages contain compressed data,
+// which is unpacked when they are handled. When kReceiveBudget bytes have been unpacked for a connection, its other
+// messages wait for the next call.
 template <class Queue, class F> void HandleShareOfQueue(Queue& queue, F&& handle)
 {
     for (const auto& message : queue) message.GetConnection().UnpackedByForms = 0;

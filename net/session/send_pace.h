@@ -2,8 +2,9 @@
 
 #include "platform/types.h"
 
-// Gives each round of sending by TCP its budget. If there is a limit, the budget is a share of it, which grows slowly
-// while every round uses all that it may.
+// Decides how many bytes may be sent by TCP in each round, in which the connections send one after the other. If
+// SendRateLimit is in force, a round may only use a part of it. This part grows slowly while every round uses up all
+// that it may.
 class CNetSendPace {
 public:
     struct SRound {

@@ -10,7 +10,7 @@ class CNetFormPing;
 
 // One client of a server.
 struct SNetServerConnection {
-    // What the game keeps for each client.
+    // Games derive from this structure to keep data of their own for each client.
     struct SData {
         virtual ~SData() = default;
     };
@@ -57,7 +57,7 @@ class CNetServer : public CNetEndpoint {
     static bool RunRemoteCallAsSuperAdmin(u32 handle, const CFastString& unusedTarget, const CFastString& request);
 
     const CMwNodRef<CNetServerInfo> Info;
-    u32 NetTimeOffset = 0; // in ms: clients are told a game time that is so much earlier
+    u32 NetTimeOffset = 0; // in ms: clients are told a game time that is so much earlier than the server's
 
 protected:
     virtual void OnConnectionRequest(CNetRequestData& request, SNetServerConnection& client);
@@ -71,7 +71,7 @@ protected:
     virtual void HandleFormAtOnce(CNetNod& form, SNetServerConnection& client);
     virtual std::unique_ptr<SNetServerConnection::SData> CreateConnectionData(CNetConnection&) { return nullptr; }
 
-    // Keeps what the client tells about itself.
+    // Copies the client's game, version, computer name and local address from the request to the connection.
     static void KeepClientInfo(CNetConnection& connection, const CNetRequestData& request);
     static u32 NewConnectionId(); // hard to guess
     void SendAnswer(std::shared_ptr<CNetAnswerData> answer, SNetServerConnection& client);

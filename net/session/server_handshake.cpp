@@ -209,8 +209,8 @@ void CNetServer::HandleUnknownDatagram(FNetPacket& datagram, const SSockAddr& se
         const SNetServerConnectionRef client = *found;
         constexpr u32 kTestable = CNetConnection::Requested | CNetConnection::TestingUdp;
         const CNetConnection& connection = *client->Connection;
-        // After the handshake only tests from the client's own address count, so that nobody can take over its
-        // datagrams by guessing its token.
+        // A UDP test tells the server where to send the client's datagrams. After the handshake, it must come from the
+        // IP address of the client's TCP connection. Otherwise, anybody who guesses the token could get the datagrams.
         const bool isLate = connection.State == CNetConnection::Connected && !connection.UdpOk;
         if (!(connection.State & kTestable) && !(isLate && sender.Ip == client->TcpAddress.Ip)) return;
         SetAddress(client, sender);

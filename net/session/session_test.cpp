@@ -181,8 +181,8 @@ TEST_F(NetSession, BusyClientStillPassesTheUdpTest)
 {
     StartServer();
     const CTestClient& client = Join();
-    // The client may also begin and end the test in the same frame, because it receives twice in a long frame. The
-    // state is then Connected.
+    // Returns whether the UDP test has begun. In a long frame, the client receives twice, so that the test can begin
+    // and end in the same frame. The state is then already Connected.
     const auto hasBegunTest = [&] {
         return StateOf(client) == CNetConnection::Connected ||
                (StateOf(client) == CNetConnection::TestingUdp && client.GetMainConnection()->DisconnectDeadline != 0);
@@ -326,7 +326,9 @@ TEST_F(NetSession, GoodMessagesArriveAmongBadOnes)
     CLogCapture log;
     StartServer();
     CTestClient& client = Join();
-    Join(true, CNetFormConnectionAdmin::kVersion, CNetRequestData::kGameIdentity); // a second client, which gets no id
+    // The second client gets no ConnectionId. The forged UDP test below has none either, but must not count as this
+    // client's.
+    Join(true, CNetFormConnectionAdmin::kVersion, CNetRequestData::kGameIdentity);
     Run(400);
     std::vector<SSockAddr> addresses;
     for (const auto& known : Server->GetClients()) addresses.push_back(known->Connection->GetPeerAddress());

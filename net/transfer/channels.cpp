@@ -1,4 +1,4 @@
-// How a player's bandwidth is shared out among transfers.
+// How a player's bandwidth is shared out among transfers, in channels of one byte per millisecond.
 #include "net/transfer/file_transfer.h"
 
 #include "core/commands/clock.h"

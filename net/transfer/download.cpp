@@ -131,7 +131,7 @@ void CNetFileTransferDownload::OnSourceLost(bool cancelWaitingUploadsIfLast)
 
 void CNetFileTransferDownload::RemoveSource(CNetSource& source, bool cancelWaitingUploadsIfLast)
 {
-    if (ActiveSource == &source) source.StopTransfer(false); // otherwise the player would send the whole rest
+    if (ActiveSource == &source) source.StopTransfer(false); // otherwise the player would go on sending the file
     source.End();
     m_Peers.erase(source.PeerRecord.Get());
     if (std::exchange(source.OwnsFile, false)) OnSourceLost(cancelWaitingUploadsIfLast);
@@ -245,7 +245,8 @@ bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 
         if (web->IsRunning() ? time < kTrial : isNext) return false;
         u32 received = 0, size = 0;
         web->GetProgress(&received, &size);
-        // If the web server does not tell the size, only the speeds can be compared. A channel carries one byte per ms.
+        // If the web server does not tell the size of the file, nobody knows how long the rest will take. The speeds
+        // are then compared: a channel carries one byte per ms.
         if (total == 0 && web->IsRunning() && received / time >= std::min(left, channels)) return false;
         const float webTime = float(total - done) / float(std::max(done, 1u)) * float(time);
         if (time > 0 && done > 0 &&
@@ -289,8 +290,8 @@ void CNetFileTransferDownload::EndTransfer()
     m_UrlRestartTime = Now() + g_NetTransferParams.UrlRestartDelay;
 }
 
-// Takes the name that a peer tells, if there is none yet. The name of a light map is refused, because files with such
-// names are not checked.
+// Gives the file the name that a peer tells, if it has no name yet. The name of a light map is refused, because the
+// content of files with such names is not checked.
 void CNetFileTransferDownload::SetNameIfEmpty(const CFastStringInt& name)
 {
     if (Name.empty() && !IsLightMapName(name)) Name = PathSanitize(name, kPathSeparators | kPathQuestion);
@@ -349,7 +350,7 @@ void CNetFileTransferDownload::QueueWrite(CFastString data)
 void CNetFileTransferDownload::StartOverAfterWriteError()
 {
     ++Manager.WriteOnDiskError;
-    // The download begins anew, but a running request would only bring the rest of the file.
+    // The download begins anew. A running web request is cancelled, because it would only bring the rest of the file.
     if (ActiveUrlSource) ActiveUrlSource->CancelForNow();
     DiscardTempFile();
     if (ActiveSource) ActiveSource->InterruptTransfer = true;

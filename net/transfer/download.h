@@ -60,7 +60,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     bool ShouldAcceptOffer(const CNetIPSource& giver, u32 channels) const;
     void BeginTransfer(CNetSource& source, const CNetFileTransferForm& offer);
     void EndTransfer();
-    // Takes the name that a peer tells, if there is none yet. Refuses names of light maps.
+    // Gives the file the name that a peer tells, if it has no name yet. Refuses names of light maps.
     void SetNameIfEmpty(const CFastStringInt& name);
     void OnSourceLost(bool cancelWaitingUploadsIfLast);
     void QueueWrite(CFastString data);

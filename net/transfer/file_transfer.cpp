@@ -175,8 +175,8 @@ u32 CNetFileTransfer::GetMaxDownloadFileSize() const
 
 // Peers
 
-// Finds a player by the id that the server has given. Address and key only count for peers that do not play here,
-// because anybody may tell them.
+// Finds a player of this session by the id that the server has given to the player, and any other peer by address and
+// key. These do not count for players of this session, because anybody may claim to have them.
 CNetIPSource* CNetFileTransfer::FindPeer(const SPeer& info) const
 {
     constexpr u8 kNone = CNetFileTransferForm::kNoPlayer;
@@ -192,7 +192,8 @@ CNetIPSource* CNetFileTransfer::FindPeer(const SPeer& info) const
 CNetIPSource* CNetFileTransfer::AddPeer(const SSockAddr& address, u32 key)
 {
     constexpr size_t kMaxPeers = 1000;
-    // A stranger is removed first, or else the peer that was silent for longest; players of this session stay.
+    // If there are too many peers, one has to go: a stranger, or else the one that was silent for longest. Players of
+    // this session stay.
     if (IPSources.size() >= kMaxPeers) {
         const auto oldest = std::ranges::min_element(IPSources, {}, [](const auto& each) {
             return std::tuple(each->PlayerUId != CNetFileTransferForm::kNoPlayer, !each->IsStranger,
@@ -409,8 +410,8 @@ void CNetFileTransfer::RemoveDownload(CNetFileTransferDownload& download)
     std::erase(TerminatedDownloads, held);
 }
 
-// Changes the priority of a download. The download gets no less urgent if its PriorityFlags tell that the file was
-// needed sooner, or if the file has nearly come from a player.
+// Changes the priority of a download. The download does not become less urgent if its PriorityFlags tell of a more
+// urgent request for the file, or if a player has sent nearly all of it.
 void CNetFileTransfer::SetDownloadPriority(CNetFileTransferDownload& download, u32 priority)
 {
     MarkPriority(download, priority);
@@ -522,8 +523,8 @@ void CNetFileTransfer::ReleaseDownloadPackLink(const CNetFileTransferDownload& d
     }
 }
 
-// Gives a file in the cache to other downloads for the cache, because they may wait for the same content under other
-// names. Light maps are not shared.
+// Gives a file that was stored in the cache to the other downloads for the cache that wait for the same content. There
+// can be several, because a content can have several names. Light maps are not shared.
 void CNetFileTransfer::GiveFileToOtherDownloads(const CNetFileTransferDownload& stored)
 {
     const auto isForCache = [&](const CSystemFids* folder) { return !folder || folder == DiskCacheDir.Get(); };

@@ -75,8 +75,8 @@ class CNetFileTransfer : public CMwNod {
     virtual bool IsSessionConnection(const CNetConnection&) const { return false; }
     virtual bool HasJoinedLanServer() const { return false; }
 
-    // Returns how urgently this machine's game needs a content. Smaller numbers are more urgent. Uploads are sorted by
-    // this number.
+    // Returns how urgently the game on this machine needs the file with this checksum. Smaller numbers are more urgent.
+    // Uploads are sorted by this number.
     std::function<u32(const SSha256& checksum)> GetUrgencyRank = [](const SSha256&) { return 0; };
 
     // Functions that the transfers use.
@@ -147,7 +147,7 @@ private:
     const CSystemConfig::STransfer& GetSwitches(const CSystemPackDesc& desc) const;
     CNetFileTransferDownload* CreateDownload(CSystemPackDesc& desc, u32 priority);
     void AddKnownSources(CNetFileTransferDownload& download);
-    // adds the sources of all downloads again, after downloads or locators were switched on
+    // gives all downloads their players and web addresses again, after one of these kinds of sources was switched on
     void AddKnownSourcesToAll();
     void InsertDownload(CMwNodRef<CNetFileTransferDownload> download);
     void RemoveDownload(CNetFileTransferDownload& download);

@@ -13,8 +13,8 @@ class CNetFileTransferForm : public CNetNod {
         Request,       // asks for a file, again and again while it is queued
         Answer,        // tells that the file is queued, or refused
         TransferStart, // offers channels
-        // answers TransferStart, and now and then Data: accepts channels and says where the data shall begin, or
-        // accepts none
+        // Answers TransferStart, and now and then Data. The receiver accepts channels, which are shares of bandwidth,
+        // and says where in the file the data shall begin. Or it accepts no channels, and the transfer does not go on.
         SourceAnswer,
         Data,
         Completion,

@@ -19,13 +19,14 @@ struct SNetFileTransferParams {
     u16 FixedMaxChannelPerTransfer = 9;
     u32 FixedMaxSourceMessagesPerUpdate = 2, FixedMaxQueueAnswersPerUpdate = 1;
 
-    // Bytes a second. Transfers get at most half of what the reserve for the game leaves of a player's rate, and
-    // nothing if the rate is below the threshold.
+    // Bytes a second. The game keeps the reserve of a player's rate for itself. Transfers get at most half of the rest,
+    // and nothing if the rate is below the threshold.
     u32 DownloadRateThreshold = 34768, DownloadRateReserve = 32768, UploadRateThreshold = 7120,
         UploadRateReserve = 5120;
 
-    // The size of data messages and the number of transfers at a time follow from what a player's rates leave for
-    // transfers, divided by the divisors and kept between the limits.
+    // These decide how large data messages are, how many transfers run at a time, and how many channels each of them
+    // gets at most: the bandwidth that a player has left for transfers is divided by the divisor, if there is one, and
+    // the result is kept between the limits Low and High.
     u32 MinSizeTransferDivisor = 30, MaxSizeTransferDivisor = 10, MinSizeTransferLow = 200, MinSizeTransferHigh = 4000,
         MaxSizeTransferLow = 500, MaxSizeTransferHigh = 64000, MaxDownloadsLow = 5, MaxDownloadsHigh = 50,
         MaxDownloadsDivisor = 5, MaxUploadsLow = 3, MaxUploadsHigh = 20, MaxUploadsDivisor = 2;
@@ -62,10 +63,11 @@ struct SNetFileTransferParams {
     bool DefaultSkipServerSource = true;
     u32 SkipServerPriorityThreshold = 10;
 
-    // How many players who have neither answered nor failed yet get their turn in one update of a download.
+    // In one update, a download deals with at most this many players of whom it does not know yet whether they answer.
     u32 MaxUntestedSourcesPerUpdate = 20;
 
-    // The disk: tries, bytes at once, ms until an idle file is closed.
+    // Writing to the disk: how often a write is tried, how many bytes are written at once, and after how many ms
+    // without a write the file is closed.
     u32 MaxWriteTries = 3, WriteChunkBudget = 5000000, WriteIdleTimeout = 90000;
 
     // ms. A download that needs less time than this is nearly finished. Another player only takes over if that saves

@@ -153,7 +153,8 @@ bool CNetIPSource::IsSenderOf(const CNetFileTransferForm& form, const CNetConnec
     // so the address is checked, too.
     if (connection.ClientToServer || IsJoinedServer() || form.SenderKey != P2PKey) return false;
     // Several players can have the same address. An answer comes from the right one, because it names the id of the
-    // source that has asked, which nobody else knows. For other messages, the player's first connection counts.
+    // source that has asked, which nobody else knows. Other messages do not prove this, so they only count if this
+    // player has not already opened another connection to this side.
     using enum CNetFileTransferForm::EKind;
     const bool isAnswer = form.Kind != Request && form.Kind != SourceAnswer && form.Kind != Completion;
     if (!isAnswer && ConnectionFrom && ConnectionFrom->IsUsable()) return false;

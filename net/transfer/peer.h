@@ -8,8 +8,8 @@ class CNetFileTransferUpload;
 class CNetIPSource;
 class CNetSource;
 
-// A transfer to or from one player, as that player's CNetIPSource sees it: an upload, or a source of a download.
-// Several of them can share a connection.
+// A transfer to or from another player: an upload, or a source from which a download gets its file. Several transfers
+// can share a connection.
 class CNetPeerUser {
 public:
     virtual void OnConnected() = 0;
@@ -56,8 +56,9 @@ class CNetIPSource : public CMwNod {
     // again.
     bool CanBeAskedToReconnect() const;
     bool IsExpired();
-    // Returns whether a message comes from this player. The connection tells this, or the player that the server names
-    // as the sender. The key alone proves nothing, because all players know it.
+    // Returns whether a message comes from this player. If it came through the session, the server has put the sender's
+    // player id into it. Otherwise the connection tells who has sent it. The key alone proves nothing, because all
+    // players know it.
     bool IsSenderOf(const CNetFileTransferForm& form, const CNetConnection& connection) const;
     // Returns true if the player or the connection has changed. Without `gameConnection`, only clears PlayerUId, and
     // returns false.
@@ -93,7 +94,8 @@ class CNetIPSource : public CMwNod {
     u32 LastServedTime = 0;     // when uploads to this player last had channels
     u32 LastDataSentTime = 0;   // when this player was last sent data
     u32 DeprioritizedUntil = 0; // until then this player is served last, because it had channels, but took nothing
-    // until this time, offers of this player are refused, because it holds up other transfers
+    // until this time, offers of this player are refused, because the player sent next to nothing while others could
+    // have sent
     u32 OffersRefusedUntil = 0;
     bool IsConnecting = false;
     bool ConnectionTested = false, ConnectionPossible = true;

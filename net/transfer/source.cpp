@@ -145,7 +145,8 @@ void CNetSource::SendRequest(bool isRelayed)
     TimeOut = Now() + (isFirst ? g_NetTransferParams.RequestTimeout : g_NetTransferParams.RefreshTimeout);
 }
 
-// Goes back to the state before the request.
+// Ends the wait for the answer to a request for the file. The source is then in the state that it had before the
+// request, and can send another one.
 void CNetSource::RestoreStateBeforeRequest()
 {
     SourceState = SourceState == EState::RequestingDownload ? EState::WaitingConnection : EState::OnQueue;
@@ -276,7 +277,8 @@ void CNetSource::OnTransferStart(const CNetFileTransferForm& offer, CNetConnecti
     IdUpload = offer.IdUpload;
     const bool isRelayed = PeerRecord->Manager.IsSessionConnection(connection);
     if (isRelayed) PeerRecord->AssumeReachableIfUntried();
-    // the other player waits for a connection that this side cannot make
+    // The other player has offered the file through the session, and now waits for a connection. The offer is refused,
+    // because this side cannot connect to that player.
     if (isRelayed && !PeerRecord->IsReachableDirectly()) {
         PeerRecord->CanBeConnectedBy = false;
         ForceCancel = true;
@@ -326,12 +328,12 @@ void CNetSource::StepConnectingForTransfer()
     ForceCancel = true;
 }
 
-// Returns true if a player other than the server sends next to nothing of what its channels allow, while somebody else
-// would give this file, or another one.
+// Returns true if this player has sent next to nothing for 20 s, while another player has agreed to send this file or
+// another one. Never returns true for the server.
 bool CNetSource::DoesHoldUpOthers()
 {
-    // kPeriod: in ms. A source holds up others if it brings less than a twentieth (kLeastShare) of what its channels
-    // allow.
+    // kPeriod: in ms. Next to nothing is less than a twentieth (kLeastShare) of the bandwidth that is reserved for the
+    // transfer.
     constexpr u32 kPeriod = 20'000, kLeastShare = 20;
     if (PeerRecord->IsServer || Now() - m_MeasuredSince < kPeriod) return false;
     m_MeasuredSince = Now();

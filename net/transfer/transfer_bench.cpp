@@ -30,7 +30,7 @@ static double UpdateWith(u32 downloads)
     });
 }
 
-// "growth" is how many times as long 200 packs take as 20.
+// "growth" is the time for 200 packs, divided by the time for 20.
 static void UpdateTransfers(benchmark::State& state)
 {
     for (auto _ : state) {

@@ -165,8 +165,8 @@ struct SPlayer {
     bool HasTime = true; // whether the game has time to check the files that have come
 };
 
-// An address like that of a player behind a router: attempts to connect to it get no answer. The queue of its socket is
-// full.
+// An address like that of a player behind a router: attempts to connect to it get no answer. The socket there accepts
+// nobody, and `m_Others` fill its queue.
 struct SSilentAddress {
     explicit SSilentAddress(u32 ip) : Address{ ip }
     {
@@ -468,7 +468,7 @@ TEST_F(FileTransfer, WebAddressFromAPlayerIsUsedButNotKept)
     CNetMasterServer master;
     SPlayer &owner = AddPlayer(), &player = AddPlayer(&master);
     owner.Own(Content).Url = web.GetUrl() + "/a.tga";
-    owner.Transfer.SetUploadEnabled(false); // the owner still tells the web address of the file
+    owner.Transfer.SetUploadEnabled(false); // the owner then sends no files, but tells their web addresses
     player.Know(owner);
     bool isBad = true;
     player.Client.Filter = [&](CNetFileTransferForm& form) {
@@ -728,7 +728,7 @@ TEST_F(FileTransfer, FileComesFromAPlayerIfItsWebAddressFails)
     }
 }
 
-// After a disk error, the whole file must come from the address again, and not only the rest.
+// After a disk error, the whole file must come from the web address again, and not only the rest.
 TEST_F(FileTransfer, WebDownloadIsCompleteAfterADiskError)
 {
     const std::string content = MakeContent(16000000);
@@ -752,7 +752,7 @@ TEST_F(FileTransfer, WebDownloadIsCompleteAfterADiskError)
         download.GetProgress(&done, &total);
         return done > 100000;
     }));
-    // Makes the download pause, as if others were more urgent.
+    // Makes the download pause, as if other downloads were more urgent.
     const u32 window = std::exchange(g_NetTransferParams.DownloadActiveWindow, 0);
     {
         const CFullDisk disk(50000);
@@ -780,7 +780,7 @@ TEST_F(FileTransfer, DownloadsAreSortedByPriorityAndKind)
     for (const auto& download : player.Transfer.Downloads) levels.push_back(download->PriorityLevel);
     EXPECT_EQ(levels, (std::vector<u32>{ 0,   10,  15,  20,  30,  40,  50,  100, 110, 115, 120,
                                          130, 140, 150, 200, 210, 215, 220, 230, 240, 250 }));
-    // Downloads that once had the priority 0 or 100 do not go down to 200.
+    // A download that once had the priority 0 or 100 does not fall back to 200, the background.
     for (const u32 place : { 0, 7 }) {
         CNetFileTransferDownload& download = *player.Transfer.Downloads[place];
         player.Transfer.SetDownloadPriority(download, 200);
@@ -1175,7 +1175,7 @@ TEST_F(FileTransfer, FilesThatTheGameWaitsForArriveWithinSeconds)
     EXPECT_TRUE(RunUntil([&] { return std::ranges::all_of(files, &CSystemPackDesc::GetFid); }, kFrames));
 }
 
-// Two items may have the same texture.
+// Two items have the same texture, each in its own folder. The player stores it only once.
 TEST_F(FileTransfer, PacksWithTheSameContentShareOneFile)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
@@ -1265,8 +1265,8 @@ TEST_F(FileTransfer, OwnerThatCannotBeReachedConnectsToThePlayer)
     EXPECT_TRUE(peer->ConnectionFrom);
 }
 
-// An attempt to connect also counts as failed if its download was cancelled meanwhile. After some failures, the other
-// player is asked through the session instead.
+// An attempt to connect to a player also counts as failed if the download that needed it was cancelled meanwhile. After
+// some failures, requests go to that player through the session instead.
 TEST_F(FileTransfer, FailedConnectionCountsAfterItsDownloadIsCancelled)
 {
     SPlayer& player = AddPlayer();
@@ -1286,7 +1286,7 @@ TEST_F(FileTransfer, RunsAsFastAsItsChannelsAllow)
     SPlayer& owner = AddPlayer();
     owner.Own(content);
     u32 time = 0xFFFFFFFF;
-    for (int tries = 0; tries < 5 && time > 11000; ++tries) { // the disk may be busy with something else
+    for (int tries = 0; tries < 5 && time > 11000; ++tries) { // repeated if slow: the disk may be busy
         SPlayer& player = AddPlayer();
         player.Know(owner);
         u32 first = 0, last = 0;
@@ -1301,8 +1301,8 @@ TEST_F(FileTransfer, RunsAsFastAsItsChannelsAllow)
         ASSERT_TRUE(RunUntil([&] { return desc.GetFid(); }));
         player.Client.Filter = player.Server.Filter = nullptr;
         time = last - first;
-        // The time is a little less than 10 s, because the first message has already brought data when the measured
-        // time begins.
+        // 3 MB at 300 kB/s take 10 s. The measured time is a little shorter, because it only begins when the first data
+        // has come.
         EXPECT_GE(time, 9900u);
     }
     EXPECT_LE(time, 11000u);
@@ -1332,8 +1332,8 @@ TEST_F(FileTransfer, UploadUsesNoMoreChannelsThanTheReceiverAccepts)
     }
 }
 
-// Three players fetch a file each from a fourth one. When that player can send less, the least urgent download loses
-// channels first.
+// Three players fetch a file each from a fourth one. When that player can send less, the least urgent download is the
+// first to lose bandwidth.
 TEST_F(FileTransfer, LeastUrgentUploadLosesChannelsFirst)
 {
     SPlayer& owner = AddPlayer();
@@ -1378,8 +1378,9 @@ TEST_F(FileTransfer, SkipsUpdatesThatFollowTooQuickly)
     EXPECT_EQ(lastUpdate(), before + 58);
 }
 
-// Whatever happens to three players, each player's sums of used channels are right. ClearAll leaves no transfer and no
-// used channel.
+// Random events happen to three players who fetch files from each other. After each event, the channels that a player
+// counts as used must be the sum of those that the player's transfers hold. In the end, ClearAll leaves no transfer and
+// no used channel.
 TEST_F(FileTransfer, CountsUsedChannelsCorrectlyAfterRandomEvents)
 {
     constexpr u32 kPacks = 6;

@@ -1,4 +1,5 @@
-// What transfers do in frames. Most of it is done at most once in MinUpdateInterval ms.
+// Lets the downloads and uploads go on. The game calls Update in each frame, but most of the work is done at most once
+// in MinUpdateInterval ms.
 #include "net/transfer/file_transfer.h"
 
 #include "core/commands/clock.h"
@@ -82,11 +83,12 @@ bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 inde
 
 static constexpr u32 kTurn = 30'000; // in ms: how long an upload keeps its channels while others of the same rank wait
 
-// Returns the key by which uploads are sorted. Players of this session go before strangers, and what a map needs before
-// skins, because without it nobody can play. Among equals an upload keeps its channels for half a minute, and then
-// until a player without channels waits. So neither slow lines, nor large files, nor players who want a lot at once
-// hold up the others. The priority that a request claims counts last, because anybody may claim anything. But a player
-// who takes nothing, perhaps because the program hangs, comes after all others for a while.
+// Returns the key by which uploads are sorted: the first ones are served first. Players of this session go before
+// strangers, and what a map needs before skins, because without it nobody can play. Among equals, an upload keeps its
+// channels for half a minute, and then gives them up if a player without channels waits. So neither slow lines, nor
+// large files, nor players who want a lot at once hold up the others. The priority that a request claims counts last,
+// because anybody may claim anything. But a player who takes nothing, perhaps because the program hangs, comes after
+// all others for a while.
 static auto GetTurn(const CMwNodRef<CNetFileTransferUpload>& upload)
 {
     const u32 now = CNetFileTransfer::GetNow();
@@ -97,7 +99,8 @@ static auto GetTurn(const CMwNodRef<CNetFileTransferUpload>& upload)
                       upload->PriorityLevel);
 }
 
-// If there is no room for the next upload, stops the last running one whose turn comes after it.
+// If the running uploads leave no room for the next one that waits, stops the last of them in the list. An upload that
+// stands before the waiting one is never stopped.
 void CNetFileTransfer::PauseLastUploadForNext()
 {
     constexpr u32 kChannel = 1000;

@@ -288,7 +288,7 @@ void CNetFileTransferUpload::OnRepeatedRequest(const CNetFileTransferForm& form,
 {
     if (!NoteMessageAndCheckOrder(form, connection)) return;
     DownloadPriorityLevel = form.PriorityLevel;
-    if (UploadState == EState::Transfer) return StopTransfer(); // the player no longer receives
+    if (UploadState == EState::Transfer) return StopTransfer(); // a player who asks again no longer receives
     if (UploadState == EState::RequestingUpload) return;
     MustSendReqAck = IsActive = true;
     if (&connection != PeerRecord->ConnectionFrom.Get() || &connection == Connection.Get()) return;

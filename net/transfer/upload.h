@@ -6,7 +6,8 @@
 
 #include <deque>
 
-// A file that another player has asked for: it waits for its turn, offers channels, and sends what they carry.
+// A file that another player has asked for. It waits for its turn, and is then sent. The bandwidth that it may use is
+// counted in channels of one byte per millisecond.
 class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
     MW_CLASS(CNetFileTransferUpload, CNetFileTransferNod)
 
@@ -35,7 +36,7 @@ class CNetFileTransferUpload : public CNetFileTransferNod, public CNetPeerUser {
     const u16 IdUpload, IdDownload, IdSource;
     EState UploadState = EState::OnQueue;
     // How urgent the file is, as the other player claims. Among uploads that are equal otherwise, smaller values go
-    // first. PriorityLevel also counts how that player can be reached.
+    // first. PriorityLevel is made from this claim, and is a little larger if the player is harder to reach.
     u32 DownloadPriorityLevel, PriorityLevel = 0;
     u32 UrgencyRank = 0; // how urgent the file is for the game on this machine; smaller values go first
     u32 StartTime = 0;   // when the upload got its channels

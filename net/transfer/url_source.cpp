@@ -19,7 +19,7 @@ CNetURLSource::CNetURLSource(CNetFileTransferDownload& download, CFastString url
 
 CNetURLSource::~CNetURLSource() { CancelWebDownload(); }
 
-// If the web download still reports something, OnDownload ignores this.
+// OnDownload ignores what the cancelled download still reports.
 void CNetURLSource::CancelWebDownload()
 {
     const CMwNodRef<CNetMasterServerDownload> download = std::exchange(MasterServerDownload, nullptr);
@@ -45,7 +45,8 @@ void CNetURLSource::Step()
 {
     CNetMasterServer* const master = m_Download.Manager.MasterServer.Get();
     const bool isActive = URLSourceState == EState::Transfer;
-    if (!master || (MasterServerDownload && MasterServerDownload->Finished)) return End(); // master was shut down
+    // Ends the source if CNetMasterServer, which fetches files from the web, is gone or was shut down.
+    if (!master || (MasterServerDownload && MasterServerDownload->Finished)) return End();
     if (isActive ? m_Download.MayTransfer && !MasterServerDownload : m_Download.CanStartUrlSource())
         Start(*master);
     else if (isActive && m_Download.MayTransfer)

@@ -4,7 +4,7 @@
 #include <algorithm>
 
 constexpr u32 kBakedPeriodMs = 40;
-// Joints get no baked movement from a clip in which their weight is no higher than this.
+// Joints with this weight or less are left out when a clip is baked.
 constexpr float kLeastWeight = 0.00001f;
 
 static float GetFrameTime(u32 frame, u32 periodMs) { return float(double(frame) * periodMs / 1000); }
@@ -25,7 +25,8 @@ u32 CPlugAnimFile::AddEditionClip(u32 skel)
     clip.Duration = 1;
     clip.JointWeights.assign(Skels[skel]->GetJointCount(), 1);
     clip.CreateCurves(*Skels[skel]);
-    // These parameters may be 0, because CreateCache gives the baked clip those of the SPlugAnimClip that plays it.
+    // The speeds may be 0, because no clip is played with these parameters. CreateCache gives the baked clip those of
+    // its SPlugAnimClip.
     clip.Params = { .Looping = false,
                     .MinPlaySpeed = 0,
                     .MaxPlaySpeed = 0,

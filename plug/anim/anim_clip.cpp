@@ -6,8 +6,8 @@
 
 static double ValidMs(double ms) { return ms > 0 && ms < 0x1p63 ? ms : 0; }
 
-// The product must be a float. A float of 0.04 s is a little too small, so the product would be less than 40 as a
-// double, but as a float it is rounded to 40.
+// The time is multiplied as a float, because 0.04 s as a float is a little too small. A product of doubles would be
+// less than 40, and be cut to 39. The product of floats is rounded to 40.
 u32 AnimTimeToMs(float seconds) { return u32(s64(ValidMs(seconds * 1000))); }
 
 SPlugAnimFramePos SPlugAnimTiming::GetFramePosMs(u32 ms) const

@@ -17,8 +17,8 @@ static void AddClips(CPlugAnimFile& file, u32 count, u32 frameCount)
     }
 }
 
-// Samples a crowd of clips, as one frame of the game does. "ToBlend" is the time of the sampling, divided by the time
-// that blending alone takes for as many frames.
+// Computes the pose of each clip at one moment, as the game does for a crowd in each frame. "ToBlend" is the time that
+// this takes, divided by the time for only blending two stored poses of each clip.
 static void SampleClips(benchmark::State& state)
 {
     using Clock = std::chrono::steady_clock;

@@ -27,9 +27,9 @@ public:
 
     void Archive(CClassicArchive& archive);
     void AddKey(float time, const V& value); // changes the value if there is a key at that time already
-    // The search for the keys begins at `span`, which then gets the place of the keys: pass it again while time goes
-    // on. `offset` is how far a joint moves on in one period. Curves of floats add it to the value of the first key on
-    // the way from the last key back to the first one; other curves ignore it.
+    // `span` receives the keys around `time`. The next search begins there, so pass the same one again while time goes
+    // on. `offset` is how far a joint moves on in one period. On the way from the last key back to the first one,
+    // curves of floats add it to the value of the first key. Other curves ignore it.
     V Eval(float time, float period, SKeySpan* span, const V& offset = {}) const;
 
     V DefaultValue{}; // the value of a curve without keys

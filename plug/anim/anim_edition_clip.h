@@ -15,8 +15,8 @@ struct SPlugAnimEditionClip {
     // nothing if the two skeletons differ.
     void CopyFrom(const CPlugAnimFile& file, const SPlugAnimEditionClip& other, bool takeSkel);
 
-    // Computes the pose at `time`. The IK switches of `pose` stay as they were for joints without a channel, and for
-    // limbs that have an effector.
+    // Computes the pose at `time`. The IK switches in `pose->Iks` tell which joints reach for a target. They stay as
+    // they were for joints without curves, and for limbs whose hand or foot has an effector.
     void EvalPose(const CPlugSkel& skel, float time, SPlugAnimPose* pose) const;
     GmTransQuat EvalRootMotion(float time) const { return EvalTrack(RootMotion, time); }
     GmTransQuat EvalCameraTrack(float time, GmVec2* reals) const;
@@ -26,8 +26,8 @@ struct SPlugAnimEditionClip {
     void AddCameraKey(float time, const GmTransQuat& pose, GmVec2 reals);
     void AddAuxKey(float time, const GmTransQuat& pose) { Change(Auxiliary).AddKey(time, pose); }
 
-    // Functions for JointLayer and EffectorLayer only, which have channels. An empty `flagPerJoint` lets all joints
-    // through.
+    // Functions for JointLayer and EffectorLayer only. These layers have channels, each with the curves of one joint.
+    // AddPoseKeys adds keys for the joints that are not 0 in `flagPerJoint`, or for all joints if the list is empty.
     u32 FindChannel(const CPlugSkel& skel, ELayer layer, u32 joint) const;
     void AddChannelKey(ELayer layer, u32 channel, float time, const GmTransQuat& pose);
     void AddChannelKeyRelative(ELayer layer, u32 channel, float time, const GmTransQuat& offset);
@@ -37,7 +37,8 @@ struct SPlugAnimEditionClip {
     // The curves of a layer, and their keys.
     std::vector<CFastBufferKeyBase*> GetCurves(ELayer layer);
     std::vector<CFastBufferKeyBase*> GetChannelCurves(ELayer layer, u32 channel);
-    // Returns the times of the keys in the first curve of the channel, or of a layer without channels.
+    // Returns the times of the keys in the first curve of `channel`, or in the first curve of the layer if it has no
+    // channels.
     std::vector<float> GetKeyTimes(ELayer layer, u32 channel = 0) const;
     void RemoveKeysAt(ELayer layer, float time);
     void RemoveKeysIn(ELayer layer, float from, float to); // including keys at `from` and at `to`

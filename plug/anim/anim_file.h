@@ -35,7 +35,8 @@ class CPlugAnimFile : public CMwNod {
     MW_CLASS(CPlugAnimFile, CMwNod)
 
     u32 AddSkel(const CMwId& name);
-    u32 AppendSkel(CMwNodRef<CPlugSkel> skel); // the joints of `skel` can no longer be sorted afterwards
+    // Afterwards, the joints of `skel` can no longer be sorted, because records of the file refer to them by place.
+    u32 AppendSkel(CMwNodRef<CPlugSkel> skel);
     u32 AddJointGroup(const CMwId& name, u32 skel);
     u32 AddBakedClip(const SPlugAnimTiming& timing, const SPlugAnimClipParams& params, u32 jointGroup);
     u32 AddEditionClip(u32 skel);

@@ -140,8 +140,8 @@ public:
         for (u32* field : m_Fields) *field -= *field > index;
     }
 
-    // Removes the records that no field refers to. The last record fills each gap. The fields of `others` are updated
-    // too, but do not keep a record alive.
+    // Removes the records that no field in this object refers to, and fills each gap with the last record. Fields in
+    // `others` are updated too, but do not keep a record alive.
     template <class Record> void RemoveUnused(std::vector<Record>& records, const CUsers& others = CUsers()) const
     {
         std::vector<u32> newPlaces(records.size(), kNoAnimIndex), oldPlaces(records.size());

@@ -1,7 +1,7 @@
 #include "plug/anim/anim_pose_grid.h"
 
-// Returns the difference between the pose `actual` of a joint and the pose `carried`, to which its parent alone carries
-// it. Both are in the space of the skeleton.
+// Returns how the pose `actual` of a joint differs from `carried`, the pose that the joint has if it only moves with
+// its parent. Both are in the space of the skeleton.
 static GmTransQuat GetDifference(const GmTransQuat& carried, const GmTransQuat& actual)
 {
     constexpr float kNothing = 1e-10f;

@@ -149,7 +149,8 @@ std::vector<bool> CPlugSkel::FindSubtree(const CMwId& name) const
     enum EState : u8 { Unknown, Outside, Inside };
     std::vector<EState> states(GetJointCount());
     for (u32 i = 0; i < GetJointCount(); ++i) {
-        // Goes from `i` towards the root, up to the first joint that is called `name` or whose state is known already.
+        // Goes from `i` towards the root. Stops at a joint that is called `name`, or that an earlier round has found to
+        // be inside or outside the subtree.
         u32 end = i;
         while (end != kNoJoint && states[end] == Unknown && JointNames[end] != name) end = JointParentIndexs[end];
         const EState state = end == kNoJoint ? Outside : states[end] == Unknown ? states[end] = Inside : states[end];
@@ -225,8 +226,8 @@ void CPlugSkel::OnParentsSet(const CFastBuffer<u32>&)
     for (u32& parent : JointParentIndexs)
         if (parent >= GetJointCount()) parent = kNoJoint;
     // Parents may form a circle. In each circle, a joint that has itself or a later joint as its parent becomes a root.
-    // If all parents stood before their children until now, this root is the joint whose parent was written. `walks`
-    // holds, for each joint, the joint from which a walk from parent to parent first reached it.
+    // If all parents stood before their children until a tool changed one joint's parent, this joint becomes the root.
+    // `walks` holds, for each joint, the joint from which a walk from parent to parent first reached it.
     std::vector<u32> walks(GetJointCount(), kNoJoint);
     for (u32 start = 0; start < GetJointCount(); ++start) {
         u32 joint = start;

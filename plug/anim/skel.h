@@ -88,8 +88,8 @@ class CPlugSkel : public CMwNod {
     CFastBuffer<u32> JointParentIndexs; // kNoJoint for a root
     CFastBuffer<GmIso4> RefGlobalJoints;
     std::vector<u8> JointLods;
-    // Joints whose level in JointLods is 1 are animated only while the camera is no further away than this, and never
-    // if there is no value. Not saved.
+    // The distance from the camera up to which joints of level 1 in JointLods are animated. Without a value, these
+    // joints are never animated. Not saved.
     std::optional<float> LodDistance;
     std::vector<SPlugSkelSocket> Sockets;
     CMwNodRef<CPlugSkelSetup> Setup;

@@ -61,7 +61,7 @@ struct SPlugSkelHand {
     std::array<std::vector<u16>, kStdFingerCount> Fingers;
 };
 
-// A capsule between two joints.
+// The shape of a part of the body: a capsule between two joints. Nothing uses these shapes so far.
 struct SPlugSkelPhysicalBone {
     u16 JointA = kNoJoint, JointB = kNoJoint;
     float Radius = 0;
@@ -111,7 +111,7 @@ struct SPlugSkelCopiedSetup {
     float LowerJawRotMaxAngleDeg = 20;
     GmVec3 LowerJawRotLocalAxis{ 1, 0, 0 };
 
-    // Lists of joints and rules, which only their Build functions fill.
+    // Files do not hold the following lists. The Build functions of CPlugSkelSetup fill them.
     std::array<u16, kStdJointCount> StdJoints;    // the skeleton's joint for each standard joint
     std::vector<u16> MirrorJoints;                // one per joint
     std::vector<SPlugSkelJointLimit> JointLimits; // one per standard joint
@@ -129,8 +129,8 @@ class CPlugSkelSetup : public CMwNod, public SPlugSkelCopiedSetup {
     void ArchiveWithSkel(const CPlugSkel& skel, CClassicArchive& archive, u32 skelVersion);
     void UpdateBoneLengths(const CPlugSkel& skel);
 
-    // Each of these functions returns false if the skeleton lacks the joint. So do AddFoot and AddHand if no IK chain
-    // ends at the joint, or if there are enough feet or hands already, and AddFoot if the foot has no toe.
+    // These functions return false if the skeleton lacks the joint. AddFoot and AddHand also do so if no IK chain ends
+    // at the joint, or if there are enough feet or hands already. AddFoot also needs a toe below the foot.
     bool AddFoot(const CPlugSkel& skel, const char* joint);
     bool AddHand(const CPlugSkel& skel, const char* joint);
     bool AddHandFingers(const CPlugSkel& skel, bool isLeft);

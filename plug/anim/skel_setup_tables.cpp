@@ -40,7 +40,8 @@ struct SStdBoneRule {
     s8 CodeA, CodeB;
     s32 Option;
 };
-// The rules for a click on each of the 42 standard joints that are no tips: A for the left button, B for the right one.
+// What a click on a joint does in the clip editor: A with the left button, B with the right one. There is a row for
+// each standard joint except the tips of the ten fingers.
 constexpr struct {
     SStdBoneRule A, B;
 } kBoneRules[] = {

@@ -28,8 +28,9 @@ bool SolveTwoBoneIK(SIkBoneLengths boneLengths, const GmVec3& bendNormal, const 
     if (!GmSphereSphereIntersect({ root, boneLengths.Upper }, { *target, boneLengths.Lower }, &circle) ||
         !normal.Normalize())
         return false;
-    // The points are computed relative to the circle's centre, which lies in the plane. Otherwise, rounding errors
-    // would be too large for joints far from the origin.
+    // The middle joint lies where `circle` meets the plane in which the limb bends. This plane leads through the centre
+    // of the circle. The points are computed relative to the centre, because rounding errors would otherwise be too
+    // large for joints far from the origin.
     const u32 count = GmCirclePlaneIntersect({ {}, circle.Normal, circle.Radius }, { normal, 0 }, points);
     if (count == 0) return false;
     for (GmVec3& point : points) point += circle.Center;

@@ -21,15 +21,15 @@ class CPlugBodyGraph : public CMwNod {
     };
 
     s32 FindVertex(u32 spotIndex) const;
-    s32 AddVertex(u32 spotIndex); // returns the existing vertex if one has the key
+    s32 AddVertex(u32 spotIndex); // returns the existing vertex if the spot has one
     s32 FindHalfEdge(s32 from, s32 to) const;
     // Joins two vertices by a path. If they are joined already, the path replaces the one they had. Returns -1 if the
     // path or a vertex is missing, and if a vertex would get a fifth edge or an edge to itself.
     s32 AddEdge(s32 from, s32 to, CPlugBodyPath* path);
     void RemoveEdge(s32 from, s32 to);
     static constexpr u32 kNoSpot = 0xFFFFFFFF;
-    // Replaces the key of each vertex by `newSpots[key]`. A vertex that gets kNoSpot, or whose key is not in the list,
-    // is removed with its edges.
+    // Gives each vertex the new index of its spot, which `newSpots` holds at the old index. If that is kNoSpot, or
+    // missing, the vertex is removed with its edges.
     void RemapSpots(std::span<const u32> newSpots);
 
     std::span<const SVertex> GetVertices() const { return Vertices; }

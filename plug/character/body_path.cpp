@@ -38,8 +38,8 @@ void CPlugBodyPath::SetPath(std::span<const GmVec3> points, std::span<const u32>
 
 u32 CPlugBodyPath::FindTimeIndex(u32 minTime, bool* isExact) const
 {
-    // Compares by the difference, so that a negative time, which is a very large unsigned number, does not count as
-    // late.
+    // `minTime` may be negative, which makes it a very large unsigned number. Because the difference is compared, it
+    // still counts as early.
     const auto isBefore = [](u32 a, u32 b) { return s32(a - b) < 0; };
     const bool isLast = !Times.empty() && minTime == Times.back() && minTime != Times.front();
     const auto found = isLast ? Times.end() - 1 : std::ranges::lower_bound(Times, minTime, isBefore);

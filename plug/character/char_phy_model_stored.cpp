@@ -7,7 +7,8 @@
 
 namespace {
 
-// Structs for lists of fields: each reads a value that only old files hold, and is never written.
+// These structs are passed to DoFields in the place of values that only old files hold. They read such a value, and are
+// never written.
 
 struct SInputsInMps { // A curve whose input is a speed in metres per second. Reading converts the input to km/h.
     void Archive(CClassicArchive& archive) { Curve = ScaledCurve(ReadField<CCurveRef>(archive), float(kKmhPerMps), 1); }

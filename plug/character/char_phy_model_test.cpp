@@ -148,7 +148,8 @@ TEST(CharPhyModel, OldChunksAreConverted)
 
 TEST(CharPhyModel, ConvertingAnOldModelKeepsSharedCurvesUnchanged)
 {
-    // Version 12 of the old chunk ends with the accelerations of sliding, climbing and flying.
+    // Writes an old file with version 12 of the chunk 0x00C, which ends with the accelerations of sliding, climbing and
+    // flying.
     struct COldModel : CPlugCharPhyModel {
         void Archive(CClassicArchive& archive) override
         {
@@ -158,7 +159,8 @@ TEST(CharPhyModel, ConvertingAnOldModelKeepsSharedCurvesUnchanged)
         }
         CCurveRef Curve;
     };
-    // Two models use the curve of one file. Each model must convert a copy, because the curve itself stays loaded.
+    // Two old models use the curve of one file. Loading converts its speeds from m/s to km/h. Each model must convert a
+    // copy, because the curve itself stays loaded, and would be converted twice.
     CInstallation files;
     const CCurveRef curve = MakeCurve({ { 10, 1 } });
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u":data:\\Accel.Kvz", *curve));

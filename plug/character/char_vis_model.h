@@ -14,12 +14,13 @@ class CPlugCharVisModel : public CMwNod {
 
     // Returns a copy of this model with a body. The copy is loaded from the model's file under the skin that is applied
     // now. `skinFolders` are the folders of the character's skins. Each file of the body comes from the last of these
-    // folders that has it, or else from the body's own folder. Folders up to the one that contains the body are not
-    // searched. Returns null without a usable body; messages from loading it are in the log.
+    // folders that has it, or else from the body's own folder. If the body lies in one of `skinFolders`, only the
+    // folders after that one count, because earlier ones belong to another body. Returns null without a usable body;
+    // messages from loading it are in the log.
     CMwNodRef<CPlugCharVisModel> Instantiate(std::span<CSystemFids* const> skinFolders = {}) const;
 
     CMwId ModelId;
-    CMwNodRef<CSystemFid> DummySkinnableFid; // any file of the folder in which the body lies
+    CMwNodRef<CSystemFid> DummySkinnableFid; // tells where the body lies: any file of its folder
     CMwNodRef<CPlugSkinnedPlayerModel> SkinnedPlayerModel;
     CFastStringInt SkinnedPlayerModelName; // no name, but the messages from loading the body
 
@@ -53,7 +54,8 @@ class CPlugCharVisModel : public CMwNod {
     CCurveRef WalkStepBodyVolumeFromVel = FlatCurve(1), WalkStepBodyPitchFromVel = FlatCurve(1);
     CCurveRef WalkStepImpactVolumeFromVel = FlatCurve(1), WalkStepImpactPitchFromVel = FlatCurve(1);
     u32 WalkImpactBodyDelay = 150;
-    // An offset to the side, up and forwards. The parts to the side and forwards grow with the speed.
+    // Where a step is heard, and where its particles appear, relative to the character: to the side, up and forwards.
+    // The parts to the side and forwards grow with the speed.
     GmVec3 WalkStepSoundOffset{ 0.01f, 0, 0.05f };
 
     float RunViewBobOffsetPos = 0, RunViewBobOffsetRoll = 0, RunViewBobOffsetPitch = 0;

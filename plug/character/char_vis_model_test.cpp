@@ -25,7 +25,8 @@ TEST(CharVisModel, KeepsItsMembersInFiles)
                                "VisualVCylinderRadius", "VisualVCylinderHeight" });
 }
 
-// Most words in the files of this test are -1, which stands for no node and no name. The test does not look at reals.
+// Most words in the files of this test are -1, which stands for no node and no name. Where the model reads a number
+// instead, its value does not matter here.
 TEST(CharVisModel, OldChunkVersionsLoadWithTheirExactSize)
 {
     const struct {

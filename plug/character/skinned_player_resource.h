@@ -7,7 +7,7 @@
 class CPlugSkinnedPlayerResource : public CMwNod {
     MW_CLASS(CPlugSkinnedPlayerResource, CMwNod)
 
-    // Returns the object that the engine's resources name, or null if there is none.
+    // Returns the object from the file that the engine's CPlugResource names. Returns null if it cannot be loaded.
     static CPlugSkinnedPlayerResource* Get();
 
     SDefaultTextures GetDefaultTextures() const;

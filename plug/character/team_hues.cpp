@@ -40,8 +40,8 @@ struct SLevels {
     u32 OfColors = 0, OfMask = 0;
 };
 
-// Returns the largest levels at which both images have the same size and at most kMaxTexels texels. Returns nothing if
-// their sizes do not fit each other.
+// Chooses which level of each texture is read: the largest ones that have the same size and at most kMaxTexels texels.
+// Returns nothing if no level of the colours is as large as the mask.
 std::optional<SLevels> ChooseLevels(const SPlugImgLayout& colors, const SPlugImgLayout& mask)
 {
     if (colors.Height * mask.Width != mask.Height * colors.Width) return {};

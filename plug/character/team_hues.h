@@ -6,9 +6,10 @@
 struct SPlugTeamHues {
     static constexpr float kUnknown = -1;
     float Energy = kUnknown; // hue of the parts that glow
-    float Team = kUnknown;   // hue of the diffuse texture, where the mask is bright
+    float Team = kUnknown;   // hue of the diffuse texture, where the team mask is bright
 };
 
-// Computes the hues from block-compressed images. `diffuse` and `energy` must have the same size, and `teamMask` that
-// of one of their levels.
+// Computes the hues from the textures of a skin, which must be block-compressed. `teamMask` is bright where `diffuse`
+// shows the team, and as large as one of the mip levels of `diffuse`. `energy` is as large as `diffuse`. Other textures
+// give unknown hues.
 SPlugTeamHues ComputeTeamHues(const CPlugFileImg& teamMask, const CPlugFileImg& diffuse, const CPlugFileImg& energy);

@@ -2,8 +2,8 @@
 #include "plug/container/file_pack.h"
 #include "plug/container/file_zip.h"
 
-// Reads arbitrary bytes as a zip and as a pack. Checks that every file lies below the folder, has the size that it
-// states, and disappears with its container.
+// Reads arbitrary bytes as a zip and as a pack, and installs the files in them. Checks that no file lies outside the
+// target folder, that each one is as large as it states, and that uninstalling removes them all.
 extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
 {
     const CLogCapture quiet;

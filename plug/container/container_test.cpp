@@ -179,8 +179,9 @@ TEST_F(Container, NotesTheArchiveOfADamagedEntryAsCorrupted)
     EXPECT_EQ(Files.Disk.Read("user/CorruptedFiles.txt"), (Files.Disk.Host / "user/Red.zip").string());
 }
 
-// Players put on one skin after the other, while the title's own car stays loaded. What the dropped cars took from the
-// budget of the pack must not add up, otherwise no more could be loaded.
+// Each time a player tries another skin, the car is made anew from its pack, while the car without a skin stays loaded.
+// A car that is unloaded must give its memory back to the budget of the pack, otherwise no further car could be loaded
+// after many skins.
 TEST_F(Container, UnloadedObjectsGiveBackTheirMemoryBudget)
 {
     constexpr u32 kLooks = 3000, kParts = 40;

@@ -43,7 +43,7 @@ void CPlugFilePack::SIncludedPacksHeaders::SRecord::Archive(CClassicArchive& arc
 void CPlugFilePack::SIncludedPacksHeaders::AddPack(const CPlugFilePack& pack)
 {
     std::vector<SRecord> added = pack.IncludedPacks.Records;
-    // The highest possible level stays, because one more would be 0.
+    // Each level rises by one, but the highest possible number stays, because it would become 0.
     for (SRecord& record : added) record.Level = std::max(record.Level, record.Level + 1);
     added.insert(added.begin(), { pack.Checksum, pack.Header, 0 });
     Merge(added);

@@ -26,16 +26,16 @@ class CPlugFilePack : public CPlugFileFidContainer {
         CFastString AuthorExtraInfo;
         CFastStringInt Comment;
         CFastString Url;
-        // The folder below the user's folder in which the pack's files are installed. In the pack of a title it is
-        // "TitlePack", which names no folder. If it begins with ":data:", the pack belongs to the game's own data, and
-        // is not installed among the user's files.
+        // The folder below the user's folder in which the pack's files are installed. The pack of a title has the word
+        // "TitlePack" here instead of a folder. If the text begins with ":data:", the pack belongs to the game's own
+        // data, and is not installed among the user's files.
         CFastString UsageSubDir;
         CFastString TitleId;
 
         void Archive(CClassicArchive& archive);
     };
 
-    // The packs that a pack includes, each once: those from which its files come.
+    // The packs that a pack includes, because some of its files come from them. Each of them is listed once.
     struct SIncludedPacksHeaders {
         struct SRecord {
             SSha256 Checksum = {};

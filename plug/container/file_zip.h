@@ -6,7 +6,8 @@
 class CPlugFileZip : public CPlugFileFidContainer {
     MW_CLASS(CPlugFileZip, CPlugFileFidContainer)
 
-    // Writes the files of an archive to the disk. An archive that is refused or damaged writes none.
+    // Writes the files of an archive to the disk. If CZipReader refuses the archive, or if a file in it is damaged,
+    // returns false and writes none.
     static bool ExtractBufferToFolder(CClassicBuffer& buffer, CSystemFids& folder);
 
 private:

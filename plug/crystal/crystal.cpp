@@ -6,7 +6,7 @@
 
 void CCrystal::Clear()
 {
-    Links.clear(); // before the vertices, because a link puts its vertices back when it is destroyed
+    Links.clear(); // before the vertices, because the destructor of a link may still move them
     Faces = {};
     Edges = {};
     Vertices = {};
@@ -22,7 +22,7 @@ void CCrystal::ResetToDefault()
 void CCrystal::TakeAll(CCrystal& other)
 {
     if (&other == this) return;
-    other.ResetOwnerLinks(); // the links stay in `other`, so the elements that leave it must forget them
+    other.ResetOwnerLinks(); // removes the elements' pointers to links, because the links stay in `other`
     for (const auto& link : other.Links) link->SetVertices({});
     Vertices.TakeAll(other.Vertices);
     Edges.TakeAll(other.Edges);
@@ -62,7 +62,8 @@ CCrystalEdge* CCrystal::GetOrCreateEdge(CCrystalVertex* a, CCrystalVertex* b)
     return edge ? edge : AddEdge(a, b);
 }
 
-// Does not remove the face from the list of the vertex that held the slot before.
+// Puts `vertex` into a corner slot of the face. The caller has to remove the face from the list of a vertex that was in
+// this slot before.
 void CCrystal::SetCorner(SCrystalFace& face, CCrystalVertex* vertex, u32 slot)
 {
     face.Corners[slot] = vertex;

@@ -7,8 +7,8 @@
 class GxMesh;
 struct SGxMeshVertex;
 
-// How finely curved faces should be divided, up to a distance. The modeller can change this, but no code divides faces
-// by it. Files contain this struct as it is.
+// How finely curved faces should be divided if they are seen from at most `Distance`. The modeller can change this, but
+// no code divides faces by it. Files contain this struct as it is.
 struct SCrystalVisualLevel {
     u32 Value = 0;
     float Distance = 0;
@@ -18,10 +18,10 @@ struct SCrystalVisualLevel {
 
 // The polygon mesh that the modeller edits; a CPlugCrystal makes a resource of it.
 //
-// Every operation updates the lists by which elements name each other, and may be given dead faces and edges. Mistakes
-// that an artist can make are allowed, and the editor points most of them out: two edges between the same vertices,
-// more than two faces at an edge, a side without an edge, a vertex that nothing uses. After editing, call Update. Code
-// that changes members of elements directly calls MarkDirty first.
+// Every operation keeps the references between vertices, edges and faces up to date, and may be given faces and edges
+// that are deleted already. Mistakes that an artist can make are allowed, and the editor points most of them out: two
+// edges between the same vertices, more than two faces at an edge, a side without an edge, a vertex that nothing uses.
+// After editing, call Update. Code that changes members of elements directly calls MarkDirty first.
 class CCrystal {
 public:
     using CNewFaces = std::vector<SCrystalFace*>;
@@ -82,8 +82,8 @@ public:
 
     void MakeFacesCurved(CCrystalFaces faces);
     void MakeFacesFlat(CCrystalFaces faces);
-    // Puts the faces into a new plane group. Returns false, and changes nothing, unless they all face the same way and
-    // have no plane group yet.
+    // Makes the faces a portal instead of a part of the solid, by putting them into a new plane group. Returns false,
+    // and changes nothing, unless they all face the same way and have no plane group yet.
     bool SetPlaneGroup(CCrystalFaces parallelFaces);
     void ClearPlaneGroup(CCrystalFaces faces);
 
@@ -91,7 +91,8 @@ public:
     // as the old ones.
     enum EFaceClass : u32 { kFaceInside, kFaceOutside };
     enum EVertexClass : u32 { kVertexBorder, kVertexInside, kVertexOutside };
-    // Marks each face with an EFaceClass, each vertex with an EVertexClass and each edge with an ECrystalEdgeClass.
+    // Finds out how each face, vertex and edge lies with respect to `faces`. Sets the Mark of each face to an
+    // EFaceClass, the Mark of each vertex to an EVertexClass, and the ClassMark of each edge to an ECrystalEdgeClass.
     void ClassifyForFaces(CCrystalFaces faces);
     // Separates the faces from the rest of the mesh, which gets new vertices. Returns how many edges this has added.
     u32 SeparateFaces(CCrystalFaces faces);
@@ -101,7 +102,8 @@ public:
     // Defined in crystal_faces.cpp. SplitEdge splits an edge, and the faces beside it, at `position`, and returns null.
     // If there is already a vertex at `position`, SplitEdge returns this vertex and splits nothing.
     CCrystalVertex* SplitEdge(CCrystalEdge* edge, const GmVec3& position, CNewFaces* newFaces);
-    // Returns the quads, then the triangles without a partner. Returns nothing if there are fewer than two triangles.
+    // Joins pairs of triangles into quads. Returns the quads, then the triangles that remain. Returns nothing if there
+    // are fewer than two triangles.
     CNewFaces TrianglesToQuads(CCrystalFaces faces);
     CNewFaces QuadsToTriangles(CCrystalFaces faces);
     void InvertFaces(CCrystalFaces faces);
@@ -117,12 +119,12 @@ public:
     void CopyByVerticesTo(CCrystal& overwritten, CCrystalVertices vertices);
 
     // Defined in crystal_weld.cpp. MergeVertices also deletes the faces that had both vertices as corners, and edges
-    // that now double others. Weld and WeldFaces join the open edges of a selection to open edges outside it whose ends
-    // are nearer than `maxEdgeGap`. WeldEdges does so with `edges` and all others, open or not. The three Weld
-    // functions return how many edges they have joined. They do nothing if an edge whose class is not kEdgeLoose is
-    // shorter than `maxEdgeGap`, because that edge would collapse.
+    // that now double others. WeldFaces joins the open edges of `faces` to open edges outside `faces` whose ends are
+    // nearer than `maxEdgeGap`. An open edge borders on one face only. WeldEdges does so with `edges` and all others,
+    // open or not. The three Weld functions return how many edges they have joined. They do nothing if an edge whose
+    // class is not kEdgeLoose is shorter than `maxEdgeGap`, because that edge would collapse.
     void MergeVertices(CCrystalVertex* keep, CCrystalVertex* old);
-    u32 Weld(float maxEdgeGap); // the selection: all edges with the ClassMark kEdgeOpenInside
+    u32 Weld(float maxEdgeGap); // joins the edges with the ClassMark kEdgeOpenInside to those with kEdgeOpenOutside
     u32 WeldFaces(CCrystalFaces faces, float maxEdgeGap);
     u32 WeldEdges(CCrystalEdges edges, float maxEdgeGap);
 
@@ -136,8 +138,8 @@ public:
     void BendVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& verticalAxis);
     static u32 NearestToPoint(CCrystalVertices vertices, const GmVec3& point);
     static u32 FarthestFromPlane(CCrystalVertices vertices, const GmVec3& normal, const GmVec3& point);
-    // Moves the corners of `replacedFaces` to the other side of `pivot`, and puts new faces there in the place of the
-    // old ones.
+    // Mirrors the corners of `replacedFaces` along `axis`, at a plane through `pivot`. Replaces the faces by new ones,
+    // because mirroring turns them inside out.
     CNewFaces MirrorFaces(const GmVec3& axis, GmVec3 pivot, CCrystalFaces replacedFaces);
     CNewFaces CreatePolygon(const GmVec3& centre, float radius, u32 count, const GmVec3& axis, bool fill);
     void BuildDefaultShape();

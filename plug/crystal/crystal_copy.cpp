@@ -70,7 +70,7 @@ void CCrystal::CopyMarkedTo(CCrystal& overwritten)
 {
     constexpr u32 kNotCopied = 0xFFFFFFFF;
     for (CCrystalVertex* vertex : Vertices) vertex->Mark = kNotCopied;
-    // The original vertices. The index of each is the id of its copy, and the mark of the original.
+    // The vertices that were copied. The place of a vertex in this list is its Mark, and also the id of its copy.
     std::vector<const CCrystalVertex*> sources;
     const auto number = [&](CCrystalVertex* vertex) {
         if (vertex->Mark != kNotCopied) return false;

@@ -71,9 +71,9 @@ void CCrystal::ScaleVertices(CCrystalVertices vertices, const GmVec3& factors, G
     MarkDirty();
 }
 
-// An upright plane goes through the pivot and the vertex nearest to the pivot. Vertices in this plane keep their
-// places. Every other vertex is moved towards the plane and then turned: the farthest one by the whole angle, the
-// others in proportion to their distance.
+// Bends the vertices into an arc around the pivot. An upright plane goes through the pivot and the vertex nearest to
+// the pivot. Vertices in this plane keep their places. Every other vertex is moved towards the plane and then turned:
+// the farthest one by the whole angle, the others in proportion to their distance.
 void CCrystal::BendVertices(CCrystalVertices vertices, float degrees, GmVec3 pivot, const GmVec3& verticalAxis)
 {
     MarkDirty();
@@ -129,7 +129,8 @@ CCrystal::CNewFaces CCrystal::MirrorFaces(const GmVec3& axis, GmVec3 pivot, CCry
 CCrystal::CNewFaces CCrystal::CreatePolygon(const GmVec3& centre, float radius, u32 count, const GmVec3& axis,
                                             bool fill)
 {
-    // For each axis, where the ring begins and where it is after a quarter turn.
+    // For each axis, the directions from the centre to the first corner of the polygon, and to the point a quarter of
+    // the way round.
     static constexpr GmVec3 kPlanes[3][2] = { { { 0, 1, 0 }, { 0, 0, 1 } },
                                               { { 0, 0, 1 }, { 1, 0, 0 } },
                                               { { 0, 1, 0 }, { -1, 0, 0 } } };

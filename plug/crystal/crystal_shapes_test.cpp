@@ -18,7 +18,6 @@ TEST(CrystalShapes, RotatesVerticesAboutTheFirstNonZeroAxis)
     }
 }
 
-// The centre is the position of one of the vertices that are scaled, and must not change on the way.
 TEST(CrystalShapes, VerticesAreScaledAboutACentre)
 {
     CCrystal crystal;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-// The places of the living elements in a list, by their ids.
+// For the id of each element in a list, its place among the elements that are not deleted.
 struct CCrystalState::SPlaces : std::vector<u32> {
     template <class T> explicit SPlaces(const CCrystalList<T>& list) : std::vector<u32>(list.GetNextId()) {}
 

@@ -2,7 +2,7 @@
 
 #include "plug/crystal/crystal.h"
 
-// A copy of a mesh in plain arrays, which undo keeps. It names elements by their places among those that are alive.
+// A copy of a mesh in plain arrays, which undo keeps. Elements refer to each other by their places in these arrays.
 class CCrystalState {
 public:
     CCrystalState() = default;

@@ -62,7 +62,7 @@ std::vector<ECrystalFaceKind> ReadKinds(CClassicArchive& archive, const GxMesh& 
     return kinds;
 }
 
-// Numbers the markers, because old files only tell which edges have one.
+// Gives each marker a number of its own, because old files only tell which edges have a marker.
 void NumberMarkers(CCrystal& crystal)
 {
     u32 marker = 1;
@@ -221,8 +221,9 @@ void CCrystal::ReadElements(CClassicArchive& archive, u32 version)
         static_cast<SCrystalEdgeData&>(*edge) = stored.Data;
         edge->SetEnds(first, second);
     }
-    // The guide of an edge may have a guide itself. Each such chain of guides is set from its end. An edge gets no
-    // guide if the guide would close a ring or make the chain too long.
+    // The guide of an edge may have a guide itself. Each such chain is set beginning with its last guide, because
+    // SetGuide measures the chain only from the edge onwards. An edge gets no guide if the guide would close a ring or
+    // make the chain too long.
     std::vector<std::pair<CCrystalEdge*, CCrystalEdge*>> chain;
     for (CCrystalEdge* edge : Edges) {
         for (u32 guide; (guide = std::exchange(edges[edge->Id].Guide, kNoGuide)) != kNoGuide;

@@ -240,7 +240,7 @@ TEST(CrystalStored, LoadingATruncatedFileKeepsTheOldMesh)
 {
     for (const CWords* words : { &kVersion9, &kVersion19, &kVersion20 }) {
         std::vector<u8> file = CrystalChunk(*words);
-        file.resize(file.size() - 4); // removes the end mark
+        file.resize(file.size() - 4); // removes the mark behind the last chunk
         for (file.pop_back(); !file.empty(); file.pop_back()) ASSERT_FALSE(LoadsOverOldMesh(file)) << file.size();
     }
 }

@@ -64,7 +64,7 @@ void CCrystal::Update()
 
     for (const auto& link : Links)
         if (link->IsActive()) DeleteLinkOwned(*link);
-    Vertices.FreeDeadAtEnd(firstVertex); // freeing is safe, because no other code has seen these elements
+    Vertices.FreeDeadAtEnd(firstVertex); // frees the copies from other meshes, to which no other code has pointers
     Edges.FreeDeadAtEnd(firstEdge);
     Faces.FreeDeadAtEnd(firstFace);
     DirtyFlags = 0;

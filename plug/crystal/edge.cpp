@@ -146,8 +146,8 @@ void CCrystalEdge::ComputeGuideRange()
 void CCrystalEdge::SnapToGuide()
 {
     if (!m_Guide) return;
-    // The edge keeps its range on the guide. Where its ends lie now only decides in which direction the edge runs along
-    // this range.
+    // The edge stays on the same part of its guide. Where its ends lie now only decides in which direction it runs
+    // there.
     const float start = GuideStart, end = GuideEnd;
     ComputeGuideRange();
     const bool isTurned = (start < end && GuideStart > GuideEnd) || (start > end && GuideStart < GuideEnd);

@@ -5,7 +5,7 @@
 
 class CCrystalLink;
 
-// Where an edge lies with respect to a selection of faces.
+// Where an edge lies with respect to a selection of faces. An open edge borders on one face only, a loose edge on none.
 enum ECrystalEdgeClass : u32 { kEdgeBorder, kEdgeInside, kEdgeOutside, kEdgeOpenInside, kEdgeOpenOutside, kEdgeLoose };
 
 // The properties of an edge that can be copied like any value.
@@ -14,8 +14,8 @@ struct SCrystalEdgeData {
 
     s32 CurveId = kNoCurve;             // edges that meet and share an id form a smooth curve if their faces are curved
     u32 Marker = 0;                     // 0: none
-    u32 MarkerDirection = 0;            // 0: none; 1 and 2 are the two ways along the edge
-    float GuideStart = 0, GuideEnd = 1; // where the edge's ends lie on its guide, from 0 to 1
+    u32 MarkerDirection = 0;            // which way along the edge the marker points: 1 or 2; 0 for neither
+    float GuideStart = 0, GuideEnd = 1; // where the ends lie on the guide, another edge that this one follows: 0 to 1
     bool AuxFlag = false;               // AuxFlag and AuxValues are only read from files and saved again
     std::array<float, 4> AuxValues = { 1, 1, 1, 1 };
 
@@ -32,14 +32,14 @@ class CCrystalEdge : public SCrystalElement, public SCrystalEdgeData {
 public:
     struct SSharedFaces {
         u32 Count = 0;
-        SCrystalFace* First = nullptr; // the first shared face, or the last one if there are more than two
+        SCrystalFace* First = nullptr; // the first face at the edge; if there are more than two, the last one
         SCrystalFace* Second = nullptr;
     };
 
     CCrystalVertex* GetOtherEnd(const CCrystalVertex* end) const { return end == Vertex0 ? Vertex1 : Vertex0; }
     SSharedFaces GetSharedFaces() const; // returns the faces in the order in which Vertex0 lists them
-    // Like GetSharedFaces, but two faces may come in either order. This function is much faster at the hub of a large
-    // fan.
+    // Like GetSharedFaces, but First and Second may be exchanged. This function is much faster if many faces meet at
+    // Vertex0, and few at Vertex1.
     SSharedFaces GetSharedFacesInAnyOrder() const;
 
     bool IsOnCurve() const { return CurveId != kNoCurve; }
@@ -72,7 +72,7 @@ public:
     bool IsStraight = false;
 
     u32 ClassMark = 0;                 // scratch value of the operations, often an ECrystalEdgeClass
-    CCrystalLink* OwnerLink = nullptr; // during an update, the link that made this edge
+    CCrystalLink* OwnerLink = nullptr; // during an update, the link that copied this edge from another mesh
 
 private:
     friend class CCrystal;

@@ -14,8 +14,8 @@ constexpr ECrystalFaceKind GetFaceKind(u32 cornerCount, bool isCurved)
     return ECrystalFaceKind((cornerCount == 3 ? 2 : 0) + isCurved);
 }
 
-// The slots of a quad's corners, in the order in which the corners follow each other around the quad. The slots
-// themselves are filled row by row.
+// The slots of a quad's corners, in the order in which the corners follow each other around the quad. Slots 0 and 1 are
+// one side of the quad; slots 2 and 3 are the opposite side, in the same direction.
 inline constexpr std::array<u32, 4> kSlotsAroundQuad = { 0, 1, 3, 2 };
 
 // Texture coordinates, one pair for each corner slot of a face.
@@ -68,7 +68,7 @@ struct SCrystalFace : SCrystalElement {
     CMwNodRef<CPlugMaterial> Material;
     GmVec3 Normal;
     u32 Mark = 0;                      // scratch value of the operations
-    CCrystalLink* OwnerLink = nullptr; // during an update, the link that made this face
+    CCrystalLink* OwnerLink = nullptr; // during an update, the link that copied this face from another mesh
 };
 
 using CCrystalFaces = std::span<SCrystalFace* const>;

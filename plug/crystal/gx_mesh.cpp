@@ -40,7 +40,8 @@ void GxMesh::Archive(CClassicArchive& archive)
     for (u32 i = 0; i < faceCount; ++i) ArchiveFace(archive, i);
 }
 
-// The lists grow as the faces are read, so a count alone claims no memory.
+// Reading adds the faces one by one, so that a damaged file that states a huge number of faces takes no memory for
+// them.
 void GxMesh::ArchiveFace(CClassicArchive& archive, u32 index)
 {
     const bool isReading = !archive.IsWriting;

@@ -6,9 +6,9 @@
 
 namespace {
 
-// Returns whether a vertex gives way to its partner. If both vertices do, or neither does, they meet halfway. A vertex
-// with faces gives way if one of the faces is curved, and a vertex without faces unless an edge with a marker joins it
-// to a vertex of three or more edges.
+// Returns whether a vertex moves to the place of its partner in the other mesh. A vertex with faces does so if one of
+// the faces is curved, and a vertex without faces unless an edge with a marker joins it to a vertex of three or more
+// edges. If both vertices do so, or neither does, they meet halfway.
 bool FollowsPartner(const CCrystalVertex& vertex)
 {
     if (!vertex.Faces.empty()) return std::ranges::any_of(vertex.Faces, &SCrystalFace::IsCurved);

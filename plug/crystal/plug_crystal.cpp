@@ -212,7 +212,8 @@ void CPlugCrystal::ArchiveCrystal(CClassicArchive& archive)
     SetCrystal(std::move(crystal)); // replaces the old mesh only now, so that it stays if the data is damaged
 }
 
-// Returns the faces for a chunk that stores something for each of them. Such chunks have no count of their own.
+// Returns the faces, for a chunk that holds a value for each of them. Such a chunk has no count of its own, so the mesh
+// must have been read before it.
 const CCrystalList<SCrystalFace>& CPlugCrystal::GetFacesForChunk(CClassicArchive& archive) const
 {
     static const CCrystalList<SCrystalFace> kNone;

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Returns null for a child that is not part of the display.
+// Returns the visual in which a child of the display shows faces, or null if the child has no such visual.
 CPlugVisualIndexedTriangles* GetDisplayVisual(const CPlugTree& child)
 {
     return NodAs<CPlugVisualIndexedTriangles>(child.Visual.Get());

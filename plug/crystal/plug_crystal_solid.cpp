@@ -60,7 +60,7 @@ bool IsBare(const CPlugTree& tree)
 bool RemoveMeshes(CPlugTree& tree)
 {
     if (!tree.Flags.IsVisible) return false;
-    // AddTree also takes the meshes that generators make, so they must not be made again
+    // AddTree has also copied the meshes that the generator made, so they must not be made again
     if (tree.GetGenerator()) tree.SetGenerator(nullptr, false);
     bool hadMesh = tree.Visual && tree.GetClassId() == ClassIdOf<CPlugTree>;
     if (hadMesh) tree.SetVisual(nullptr);
@@ -160,7 +160,7 @@ u32 CPlugCrystal::GetSubdivisionLevel() const
     return level;
 }
 
-// Gives every corner a vertex of its own, because the conversion joins equal vertices.
+// Triangles do not share vertices here, because the conversion to a tree joins equal vertices later.
 CMwNodRef<CPlugModelMesh> CPlugCrystal::BuildModelMesh(u32 level)
 {
     CMwNodRef<CPlugModelMesh> mesh = new CPlugModelMesh;

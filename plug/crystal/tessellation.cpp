@@ -93,9 +93,8 @@ bool TessellateCurvedQuad(const CCrystal& crystal, SCrystalFace& face, u32 count
     const u32 columns = areRowsCurved ? count : 2, rows = areColumnsCurved ? count : 2;
     const auto alongBottom = bottom.GetEndTangents({ 1, 0, 0 }), alongTop = top.GetEndTangents({ 1, 0, 0 });
     const auto alongLeft = left.GetEndTangents({ 0, 1, 0 }), alongRight = right.GetEndTangents({ 0, 1, 0 });
-    // Takes the points from the curves of the columns if the bottom or top side has a guide, and else from the curves
-    // of the rows. The columns end exactly on the bottom and the top side, but the row along a side with a guide may
-    // leave that side.
+    // The points lie on the curves of the rows, or on those of the columns if the bottom or top side has a guide. A row
+    // along such a side may leave the side, but the columns end exactly on it.
     const bool followsColumns = bottom.IsGuided() || top.IsGuided();
     const CUvs uvs(face);
 
@@ -141,8 +140,8 @@ void LayOutTriangle(const SCrystalFace& face, u32 count, SCrystalFaceTessellatio
         }
 }
 
-// Sweeps the side that begins at the corner `from` along the other two sides to the opposite corner. The positions and
-// normals on the way of the swept side are added to those that `vertices` already have.
+// Moves the side of a triangle that begins at the corner `from` towards the opposite corner, with its ends on the other
+// two sides. Adds the positions and normals of the surface that the side passes over to those of `vertices`.
 void Sweep(const SCrystalFace& face, u32 from, u32 count, std::span<SCrystalTessVertex> vertices)
 {
     const u32 to = (from + 1) % 3, tip = (from + 2) % 3;
@@ -152,7 +151,7 @@ void Sweep(const SCrystalFace& face, u32 from, u32 count, std::span<SCrystalTess
         const SCrystalCurvePoint start = startSide.Evaluate(GetFraction(line, count));
         const SCrystalCurvePoint end = endSide.Evaluate(GetFraction(line, count));
         auto tangents = sideTangents;
-        // limits the tangents, because the short lines near the tip would have loops
+        // limits the tangents, because long ones would put loops into the short lines near the opposite corner
         const float limit = 3 * Length(end.Point - start.Point);
         if (line > 0 && line + 1 < count)
             for (GmVec3& tangent : tangents)
@@ -163,7 +162,7 @@ void Sweep(const SCrystalFace& face, u32 from, u32 count, std::span<SCrystalTess
             const float t = GetFraction(step, count - line);
             GmVec3 normal = Cross(CatmullRomTangent(t, curve), start.Tangent * (1 - t) + end.Tangent * t);
             normal.Normalize();
-            u32 towards[3]; // how many steps the vertex is from the side opposite each corner
+            u32 towards[3]; // for each corner, the number of steps from the opposite side to the vertex
             towards[from] = count - 1 - line - step, towards[to] = step, towards[tip] = line;
             SCrystalTessVertex& vertex = vertices[GetRowStart(towards[2], count) + towards[1]];
             vertex.Position += CatmullRomPoint(t, curve);
@@ -172,7 +171,8 @@ void Sweep(const SCrystalFace& face, u32 from, u32 count, std::span<SCrystalTess
     }
 }
 
-// Fills a triangle with the mean of the sweeps of its curved sides. Returns false if no side is curved.
+// Sweeps each curved side of a triangle across it, and places the vertices at the mean of the surfaces that this gives.
+// Returns false if no side is curved.
 bool TessellateCurvedTriangle(const SCrystalFace& face, u32 count, SCrystalFaceTessellation& result)
 {
     u32 sweepCount = 0;

@@ -9,8 +9,8 @@ public:
     explicit CCrystalVertexCells(float squaredReach) : m_SquaredReach(squaredReach), m_Cells(std::sqrt(squaredReach)) {}
 
     void Add(CCrystalVertex* vertex);
-    // Returns the living vertices that lie exactly at `position` or nearer than the reach. The list is valid until the
-    // next search.
+    // Returns the vertices that lie exactly at `position`, or nearer to it than the root of `squaredReach`. Deleted
+    // vertices are left out. The list is valid until the next search.
     CCrystalVertices FindAll(const GmVec3& position);
     // prefers vertices exactly at `position`, then the lowest id
     CCrystalVertex* FindExactOrFirst(const GmVec3& position);

@@ -18,10 +18,11 @@ enum EKeyFlag : u32 {
     kNoOvershoot = 0x4000,
     kLeavingWeight = 0x1000000,
     kArrivingWeight = 0x2000000,
-    kFlatEnds = 0x80000000, // flat at both ends of the curve; not in files, but set for automatic keys before version 7
+    kFlatEnds = 0x80000000, // flat at both ends of the curve; only set for automatic keys from files before version 7
 };
 
-// Returns four reals for each run of keys. Newer text files write the bits of each real as a whole number.
+// Returns the slopes and weights of the keys: four reals for each run of keys that share them. Newer text files write
+// the bits of each real as a whole number.
 std::vector<float> ReadKeyData(const CFbxDocument& document, const CFbxRecord& curve)
 {
     if (!document.IsText || document.GetVersion() < 7200) return curve.ReadList<float>("KeyAttrDataFloat");
@@ -31,7 +32,7 @@ std::vector<float> ReadKeyData(const CFbxDocument& document, const CFbxRecord& c
     return data;
 }
 
-// Numbers and letters, as old keys mix them. Binary files hold a letter as its code.
+// The values of keys in files before version 7, which mix numbers and letters. Binary files hold a letter as its code.
 class COldKeyValues {
 public:
     COldKeyValues(const CFbxDocument& document, const CFbxRecord& record) : m_Values(record.ReadNumbers<double>())
@@ -186,9 +187,9 @@ double CFbxCurve::EvalWithin(double time) const
                   hasWeights ? FindBezierParameter(passed, leaving, arriving) : passed);
 }
 
-// Computes the value before the first or after the last key. The Type of m_Before or m_After says how the curve goes on
-// there: with the value (C) or the slope (K) of its end, or repeated: as it is (R), mirrored every other time (M), or
-// each time from the value at which it ended (A).
+// Computes the value before the first or after the last key, as the Type of m_Before or m_After says. C keeps the value
+// at this end of the curve, K keeps the slope. R repeats the curve, and M mirrors every other repetition. A shifts each
+// repetition so that it begins at the value at which the one before has ended.
 double CFbxCurve::EvalOutside(double time, bool isAfter) const
 {
     const auto [type, repetitions] = isAfter ? m_After : m_Before;

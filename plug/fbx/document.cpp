@@ -17,7 +17,7 @@ public:
     {
     }
 
-    // Reads records up to a head of zeros, or up to `end` if there is none.
+    // Reads the records from `at` to `end`. A record of zeros ends the list earlier.
     void ReadRecords(u64 at, u64 end, std::vector<CFbxRecord>& records, u32 depth = 0)
     {
         if (depth > kMaxDepth) ThrowDamagedFbx("Too many levels");
@@ -95,7 +95,8 @@ private:
         return colon != m_End && *colon == ':' ? std::string_view(m_At, end) : std::string_view();
     }
 
-    // Values go on over line ends until a brace, or a line that begins with a name.
+    // Reads the values of a record. They may fill several lines, and end at a brace or before a line that begins with a
+    // name.
     std::string_view ReadValues()
     {
         static constexpr auto kStops = [] {

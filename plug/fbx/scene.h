@@ -27,7 +27,7 @@ struct SFbxNode {
     const SFbxObject* Model;
     u32 Parent;
 };
-// Returns the index of the first node of that name, or kNoFbxNode. The root does not count.
+// Returns the index of the first node below the root that has this name, or kNoFbxNode.
 u32 FindFbxNode(std::span<const SFbxNode> nodes, std::string_view name);
 
 // Returns the first entry of `owner` that is called `recordName` and has `text` as its first value, or null. `owner`

@@ -31,7 +31,7 @@ CFbxVector GetDegrees(const GmMat3& turn, u32 order)
     const auto [i, j, k] = GetAxes(order);
     const GmVec3 to[] = { turn.GetAxisX(), turn.GetAxisY(), turn.GetAxisZ() };
     const double sign = j == (i + 1) % 3 ? 1 : -1, cosine = std::hypot(to[i][i], to[i][j]);
-    const bool isLocked = cosine < 1e-4; // the first and the last turn are about the same axis
+    const bool isLocked = cosine < 1e-4; // the first and last turn are about one axis, so the last becomes 0
     CFbxVector angles;
     angles[i] = isLocked ? std::atan2(-sign * to[k][j], to[j][j]) : std::atan2(sign * to[j][k], to[k][k]);
     angles[j] = std::atan2(-sign * to[i][k], cosine);

@@ -24,10 +24,10 @@ static int LibraryFormat(EPlugImgFormat format)
 
 namespace {
 
-// Where the library's red, green, blue and alpha stand in a pixel of the source.
+// Which bytes of a source pixel become the red, green, blue and alpha that the library squish compresses.
 struct SOrder {
     u32 Red, Green, Blue, Alpha;
-    u32 Opaque; // 0xFF if the alpha of the source is not used
+    u32 Opaque; // 0xFF makes all pixels opaque, 0 keeps their alpha
 };
 
 SOrder OrderFor(EPlugImgFormat format, u32 nbComp)
@@ -75,7 +75,7 @@ bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFi
     SPlugImgLayout layout = from;
     layout.Format = format;
     layout.NbComp = isNormalMap ? 2 : format == EPlugImgFormat::Bc1Dxt1 ? 3 : 4;
-    if (isNormalMap) // the last level of a normal map is the first one with a side of four pixels
+    if (isNormalMap) // leaves out the levels of a normal map after the first one with a side of four pixels
         for (u32 level = 0; level < layout.MipCount; ++level)
             if (source.Mips()[level].Width == 4 || source.Mips()[level].Height == 4) layout.MipCount = level + 1;
 
@@ -103,7 +103,7 @@ namespace {
 
 using SBlockPixels = std::array<std::array<u8, 4>, 16>;
 
-// Decodes a channel of BC4 or BC5. The library reads such a channel only as the alpha of BC3.
+// Decodes a channel of BC4 or BC5. The library squish reads such a channel only as the alpha of BC3.
 void DecodeChannel(const u8* channel, u32 component, SBlockPixels& pixels)
 {
     u8 block[16] = {}, rgba[16][4];
@@ -129,8 +129,8 @@ SBlockPixels DecodeBlock(EPlugImgFormat format, const u8* block)
     return pixels;
 }
 
-// Returns how many rows of pixels at the beginning only fill up a block. Such rows come first if an image in blocks was
-// flipped.
+// Returns how many rows of pixels before the picture only fill up its blocks. An image in blocks may have such rows at
+// its end, but if it was flipped, it begins with them.
 u32 CountFillingRows(const CPlugFileImg& source, const SPlugImgMip& mip)
 {
     return source.IsTopFirst || mip.Height <= 4 ? 0 : mip.Rows * 4 - mip.Height;

@@ -5,9 +5,9 @@
 #include <optional>
 
 // Makes `target` a copy of a Bgra picture in blocks of 4 x 4 pixels: BC1, BC2, BC3, or BC5 of green and red, which is
-// how normal maps are kept. Returns false for other formats, and for pictures that lack the colours the format needs.
-// Except with BC5, a `speed` of 0 gives a better picture, by about one decibel, but takes thirty times as long as any
-// other value.
+// how normal maps are kept. Returns false for other formats, for pictures with two components, and with BC5 also for
+// grey ones. Except with BC5, a `speed` of 0 gives a better picture, by about one decibel, but takes thirty times as
+// long as any other value.
 bool CompressToBlocks(const CPlugFileImg& source, EPlugImgFormat format, CPlugFileImg& target, u32 speed = 1);
 
 // Makes `target` a Bgra copy of `source`, with all its levels. Returns false for cubes and volumes, for images without

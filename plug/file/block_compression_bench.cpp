@@ -8,7 +8,7 @@
 #include <squish.h>
 
 // Compresses a picture of 4096 x 4096 with its mip chain, as the importer does. "ToLibrary" is the time that the
-// library's own loop over all cores takes for as many pixels, divided by our time.
+// library squish takes for as many pixels with its own loop over all cores, divided by our time.
 static void CompressPicture(benchmark::State& state)
 {
     using Clock = std::chrono::steady_clock;

@@ -79,7 +79,7 @@ bool FindBytes(const SDdsHeader& header, u32* nbComp, u32 (&bytes)[4])
     const u32 masks[] = { format.Masks[2], format.Masks[1], format.Masks[0],
                           format.Flags & kAlphaPixels ? format.Masks[3] : 0 };
     for (u32 i = 0; i < *nbComp; ++i) {
-        // a channel without a mask gets 4, which is the number of no byte
+        // a channel without a mask gets 4, because a pixel only has the bytes 0 to 3
         bytes[i] = u32(std::countr_zero(masks[i])) / 8;
         if (bytes[i] >= *nbComp ? i < 3 : masks[i] != 0xFFu << 8 * bytes[i]) return false;
     }

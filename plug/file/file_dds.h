@@ -7,8 +7,7 @@
 class CPlugFileDds : public CPlugFileImg {
     MW_CLASS(CPlugFileDds, CPlugFileImg)
 
-    // Returns nothing if the header or the size shows that the file is no DDS picture that can be read, or not a whole
-    // one.
+    // Returns nothing if the file is no DDS picture that this class can read, or is shorter than its header says.
     static std::optional<SPlugImgLayout> ReadLayout(CClassicBuffer& file) { return ReadLayout(file, file.GetSize()); }
     static std::optional<SPlugImgLayout> ReadLayout(CClassicBuffer& head, u64 fileSize);
     static constexpr u32 kHeadSize = 128;

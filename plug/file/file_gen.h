@@ -9,7 +9,7 @@ u32 ToArgb(const GmColor& color, float alpha = 1); // returns a pixel for a Bgra
 class CPlugFileGen : public CPlugFileImg {
     MW_CLASS(CPlugFileGen, CPlugFileImg)
 
-    // A graphics device makes the pixels of the last two kinds.
+    // A graphics device makes the pixels of the kinds kRender and kRenderF.
     enum EKind : u32 { kPlain = 0, kRender = 5, kRenderF = 12 };
 
     CPlugFileGen() = default;

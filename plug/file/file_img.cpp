@@ -212,8 +212,8 @@ static void FlipBlock(EPlugImgFormat format, u8* block, u32 rows)
     }
 }
 
-// A level in blocks cannot be flipped exactly if its height is above four and no multiple of four: the rows that fill
-// up its last block come first.
+// A level in blocks cannot be flipped exactly if its height is above four and no multiple of four: the rows that only
+// fill up its last block then come before the picture.
 void CPlugFileImg::SwitchRowOrder()
 {
     IsTopFirst = !IsTopFirst;

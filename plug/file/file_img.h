@@ -53,7 +53,8 @@ class CPlugFileImg : public CPlugFile {
     bool ReadFromBuffer(CClassicBuffer&) override { return false; } // kinds of files that can be read override this
 
     void SetPixels(const SPlugImgLayout& layout, std::vector<u8> pixels);
-    // To be called if the pixels are not needed any more, or if only a graphics device has them.
+    // Sets the layout and removes the pixels. To be called if nothing needs the pixels any more, or if only a graphics
+    // device has them.
     void SetLayoutAndDropPixels(const SPlugImgLayout& layout);
     bool IsInSystemMemory() const { return !m_Pixels.empty(); }
     const SPlugImgLayout& Layout() const { return m_Layout; }

@@ -7,5 +7,5 @@ class CPlugFileTextScript : public CPlugFileText {
     MW_CLASS(CPlugFileTextScript, CPlugFileText)
 
     u32 CursorLine = 0, CursorColumn = 0; // from 1; 0 if no editor has opened it
-    CFastStringInt LastShownFileName;     // for a main script: the name of its own file or of an included one
+    CFastStringInt LastShownFileName;     // the file that the editor showed last: this one or an included one
 };

@@ -29,8 +29,8 @@ class CPlugFont : public CPlug {
         bool IsDynamic = false; // the geometry will change often
     };
 
-    // Builds the glyphs of a line below `node`, in place of the former ones. Without a node, only measures the line and
-    // finds its links. Returns the width of the whole line, even if a part of it is cut off.
+    // Builds the glyphs of a line below `node`, and removes those that an earlier call has built there. Without a node,
+    // only measures the line and finds its links. Returns the width of the whole line, even if a part of it is cut off.
     float BuildText(CPlugTree* node, std::u16string_view text, const SLineOptions& line,
                     SPlugFontTextState& state) const;
     // Like BuildText, for a text that has only this line and so needs no state from the line before.

@@ -73,7 +73,7 @@ TEST_F(Font, StyleCodesChangeColorsAndEmbossing)
     for (u32 i = 0; i < std::size(colors); ++i) EXPECT_EQ(Quads().GetVertexArray()[4 * i].Color, colors[i]) << i;
 }
 
-// A link that begins between "$<" and "$>" ends at the "$>". A link from before goes on after it.
+// A link that begins between "$<" and "$>" ends at the "$>". A link that began before the "$<" then goes on.
 TEST_F(Font, LinkBegunInsideStyleBracketsEndsWithThem)
 {
     const struct {

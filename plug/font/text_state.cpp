@@ -44,7 +44,7 @@ void SPlugFontTextState::ReadCode(std::u16string_view& text)
         Look = kept.Look;
         if (std::exchange(m_LinkCodeCount, kept.LinkCodeCount) != kept.LinkCodeCount) {
             Link = std::move(kept.Link);
-            if (Link) Link->HasArea = false; // the next character begins a new area
+            if (Link) Link->HasArea = false; // the link goes on after other text, so it needs another area
         }
         m_StylesToRestore.pop_back();
     }

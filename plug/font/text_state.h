@@ -44,7 +44,7 @@ private:
     };
     SLook m_FirstLook;
     std::vector<SStyleToRestore> m_StylesToRestore;
-    u32 m_LinkCodeCount = 0; // counts the codes that begin or end links; "$>" sets it back
+    u32 m_LinkCodeCount = 0; // how many codes have begun or ended links; "$>" takes back those since its "$<"
 };
 
 CFastStringInt StripStyleCodes(std::u16string_view text);

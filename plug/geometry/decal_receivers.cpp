@@ -17,7 +17,8 @@ const CPlugBitmapApply* FindDecalSampler(const CPlugTree& tree)
     return nullptr;
 }
 
-// Copies the values of one usage. Returns false, and leaves zeros, if the visual does not have them.
+// Copies one kind of vertex data, such as the normals, into `field` of each vertex. Returns false, and leaves zeros, if
+// the visual does not have this data.
 template <class T> bool Copy(const CPlugVisual& visual, EPlugVertexUsage usage, T SVertex::*field, SDecalReceiver* to)
 {
     const auto values = visual.FindVertexData<T>(usage);

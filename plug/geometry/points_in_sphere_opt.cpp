@@ -47,7 +47,8 @@ void SPointColumns::Build(std::span<const GmVec3> points, u32 columnCount)
     Grid.clear();
     CellOfPoint.assign(count, kNone);
 
-    // Places the remaining point with the lowest score, or the first one among equals.
+    // Puts a point into the next cell of Grid: the one with the lowest score among those that are in no cell yet. If
+    // several have this score, takes the first one.
     const auto placeLowest = [&](const auto& scoreOf) {
         u32 lowest = kNone;
         float least = 0;

@@ -4,7 +4,8 @@
 #include "core/gm/gm.h"
 #include "plug/plug.h"
 
-// Ready-made sets of directions that are spread evenly, for code that samples light. Other tools make them.
+// Ready-made sets of directions that are spread evenly, for code that samples light. They come from files that other
+// tools make.
 class CPlugPointsInSphereOpt : public CPlug {
     MW_CLASS(CPlugPointsInSphereOpt, CPlug)
 

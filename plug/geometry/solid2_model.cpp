@@ -148,7 +148,8 @@ void CPlugSolid2Model::SkelJointsSort()
         if (SPlugVisualSkin* skin = geom.Visual->GetSkin())
             for (auto& joint : skin->Joints) {
                 u16 place = Skel->GetJointIndex(joint.Name);
-                // If no joint of the skeleton has this name, the joint is found by its number from before the sorting.
+                // If no joint of the skeleton has this name, takes the joint that had the number joint.Index before
+                // JointsSort.
                 if (place == kNoJoint && u32(joint.Index) < names.size())
                     place = Skel->GetJointIndex(names[u32(joint.Index)]);
                 if (place != kNoJoint) joint.Index = place;

@@ -17,7 +17,7 @@ CMwNodRef<CPlug> MakeShader(CPlugBitmap* bitmap)
     shader->SetVertexColor(CPlugShaderGeneric::CopyVertex);
     shader->SetShadowRecvGroups(0);
     shader->RenderFlags.ProjectorReceiver = false;
-    shader->RenderFlags2.GeomExpand = 1; // "None": the visual has all corners, so none are made
+    shader->RenderFlags2.GeomExpand = 1; // "None": the renderer adds no corners, because the visual has them all
     shader->SetBlend(kBlendAlpha);
     return shader.Get();
 }
@@ -79,8 +79,8 @@ void BuildQuad(CPlugTree& tree, const SPlugSprite& sprite)
         SetTexCoords(visual, sprite.SlotInVisual * kQuadVertexCount + i, GetTextureRect(sprite), kShares[i]);
 }
 
-// Where the four lines of a frame lie along one axis: Places from the middle of the frame, Shares as shares of the
-// picture.
+// Where the four lines that bound the three parts of a frame lie along one axis. Places are measured from the middle of
+// the frame. Shares are the places in the picture, from 0 to 1.
 struct SFrameLines {
     SFrameLines(float size, float borderSize, u32 textureBordersPercent)
     {

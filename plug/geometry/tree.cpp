@@ -90,7 +90,8 @@ CPlugTree* CPlugTree::AddVisualChild(CPlugVisual* visual)
     return child;
 }
 
-// Keeps the child until it has left the list, because code that is told of its end may look through the tree.
+// Releases the child only after it has left the list, because code that is told of its destruction may look through the
+// tree.
 void CPlugTree::DeleteChild(CPlugTree* child)
 {
     const auto found = std::ranges::find(m_Childs, child, &CMwNodRef<CPlugTree>::Get);
@@ -222,7 +223,8 @@ void CPlugTree::Generate(bool force)
     if (RunGenerators(force)) UpdateBBoxesAbove();
 }
 
-// Returns true if the generator of this tree, or of one below it, has run.
+// A generator makes the content of a tree, such as a mesh. Returns true if one had to run, for this tree or for one
+// below it.
 bool CPlugTree::RunGenerators(bool force)
 {
     const auto isRooted = [](const auto& child) { return child->Flags.IsRooted; };
@@ -305,9 +307,9 @@ CMwNodRef<CPlugTree> CPlugTree::DeepCopy() const
     return copy;
 }
 
-// Leaves out content that a generator makes again after loading, unless the generator's IsSaveGenerated is set.
-// Archives whose ChunkAudience is R, as that of most files is, hold this content itself and no generator, unless the
-// generator's IsToKeepInSaveAsRelease is set.
+// What a generator has made is saved if the generator's IsSaveGenerated is set, or if the generator itself is not
+// saved. Otherwise, the generator makes it again after loading. Files without editor data (ChunkAudience R), as most
+// are, only contain the generators whose IsToKeepInSaveAsRelease is set.
 void CPlugTree::ArchiveContent(CClassicArchive& archive)
 {
     Name.Archive(archive);

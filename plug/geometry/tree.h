@@ -32,7 +32,7 @@ class CPlugTree : public CPlug {
         bool IsFixedRatio2D : 1 = false;
         bool IsPortal : 1 = false;
         bool IsPickableVisual : 1 = true;
-        bool UseRenderBefore : 1 = false; // a renderer calls RenderBefore, and the tree is not packed with others
+        bool UseRenderBefore : 1 = false; // a renderer calls RenderBefore; the mesh is not merged with others
         bool TestBBoxVisibility : 1 = true;
         bool IsShadowCaster : 1 = true;
         bool IsRooted : 1 = true; // false for a generated tree, which other code can make again
@@ -99,8 +99,8 @@ class CPlugTree : public CPlug {
     virtual void UpdateForView(SPlugTreeView&) {}
     virtual void RenderBefore(SPlugTreeView&) {}
 
-    // Runs the generators of this tree and of those below it: all if `force` is set, else those whose content is
-    // missing, and those that correct what older files contain.
+    // Runs the generators of this tree and of those below it. Without `force`, runs only those whose content is
+    // missing, or may need a correction because it comes from an older file.
     void Generate(bool force);
     CPlugTreeGenerator* GetGenerator() const;
     // If `generator` is null and `generateNow` is false, what the old generator made stays as the tree's own content.

@@ -20,7 +20,7 @@ MW_CLASS_TABLE(CPlugTreeFrustum) = {
         FIELD(NbPointZ, SET(SetNbPointZ)),
     },
     .Chunks = {
-        // Grids of older files are made anew, always with 20 x 20 points.
+        // Whatever grid an older file describes, the tree gets a new one of 20 x 20 points.
         {0x000, kReadOnly, [](Self& tree, CClassicArchive& archive) {
             CMwNodRef<CMwNod> former;
             archive.DoReal(&tree.FarZ);
@@ -42,7 +42,7 @@ MW_CLASS_TABLE(CPlugTreeFrustum) = {
 
 CPlugTreeFrustum::CPlugTreeFrustum()
 {
-    Flags.UseRenderBefore = true; // keeps the grid's geometry from being packed with that of other trees
+    Flags.UseRenderBefore = true; // keeps the grid out of meshes that are merged from several trees
     Flags.TestBBoxVisibility = false;
 }
 
@@ -67,8 +67,9 @@ void CPlugTreeFrustum::OnArchiveRead()
 
 void CPlugTreeFrustum::ResetGrid(u32 visualsX, u32 visualsZ, u32 totalPointsX, u32 totalPointsZ)
 {
-    // The limits along each side of the grid: for its visuals, for the points of one visual, and for the points of all.
-    // Indices have to name all points of a visual, and all points may be written again for each view.
+    // The limits along each side of the grid: for its visuals, for the points of one visual, and for the points of all
+    // visuals. One visual has at most 256 x 256 points, because its indices cannot name more. The limit for all visuals
+    // saves time, because their points may be written anew for each view.
     constexpr u32 kMaxVisuals = 64, kMaxPoints = 256, kMaxPointsOfAll = 1024;
     NbVisualX = std::clamp(visualsX, 1u, kMaxVisuals);
     NbVisualZ = std::clamp(visualsZ, 1u, kMaxVisuals);
@@ -114,7 +115,7 @@ void CPlugTreeFrustum::UpdateForView(SPlugTreeView& view)
     GmFrustum wider = view.Frustum;
     wider.ScaleWindow(1.02f, 1.2f);
     const std::array inView = wider.GetCornersAtDepth(wider.ZNear);
-    constexpr u32 kRound[] = { 0, 2, 3, 1 }; // the order of the corners around the window
+    constexpr u32 kRound[] = { 0, 2, 3, 1 }; // goes round the corners of the view, which `inView` lists row by row
     struct SCorner {
         GmVec3 Dir, Point;
         float Dist = 0; // the distance to the ground along the ray; negative behind the camera, 0 if the ray is level
@@ -132,8 +133,8 @@ void CPlugTreeFrustum::UpdateForView(SPlugTreeView& view)
     view.IsShown = std::ranges::any_of(corners, &SCorner::IsAhead);
     if (!view.IsShown) return;
 
-    // The ray through a corner of the view above the horizon does not meet the ground. Such a corner gets the point on
-    // the ground that lies FarZ beyond the point of another corner whose ray does meet it.
+    // Each corner of the view gives a corner of the grid: the point where its ray meets the ground. A ray above the
+    // horizon meets no ground: there, the grid ends FarZ beyond the point of another corner.
     std::array<GmVec3, 4> points;
     for (u32 i = 0; i < 4; ++i) {
         const SCorner& corner = corners[i];

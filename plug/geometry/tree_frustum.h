@@ -10,11 +10,12 @@ class CPlugTreeFrustum : public CPlugTree {
     MW_CLASS(CPlugTreeFrustum, CPlugTree)
 
     CPlugTreeFrustum();
-    CMwNodRef<CPlugTree> Copy(bool withGenerated) const override; // gives the copy its own grids, for other views
+    // The copy gets visuals of its own, because their points change with the view in which a tree is shown.
+    CMwNodRef<CPlugTree> Copy(bool withGenerated) const override;
 
-    // Sets how many visuals share how many points along each side. Each side has 1 to 64 visuals with 2 to 256 points
-    // each, and at most 1024 points in all. The number of points becomes a multiple of the number of visuals. A grid of
-    // several visuals only follows the view if CustomUpdateForView is set and moves it.
+    // Makes a new grid of `visualsX` x `visualsZ` visuals, which all have the same number of points. Each side has 1 to
+    // 64 visuals with 2 to 256 points each, and at most 1024 points in all. A grid of several visuals only follows the
+    // view if CustomUpdateForView is set and moves it.
     void ResetGrid(u32 visualsX, u32 visualsZ, u32 totalPointsX, u32 totalPointsZ);
     void UpdateForView(SPlugTreeView& view) override; // clears `view.IsShown` if no ground is in view
     void OnArchiveRead() override;

@@ -121,7 +121,9 @@ TEST(TreeViewDep, RenderBeforeRunsTheCallbackOfTheOwner)
     tree->RenderBefore(view);
     EXPECT_FALSE(view.IsShown);
 
-    const CMwNodRef<CPlugTree> parent(new CPlugTree); // in files and copies of `parent`, `tree` is a plain CPlugTree
+    // Files hold `tree` as a CPlugTree, because its class has no factory. Copies of `parent` have a CPlugTree in its
+    // place, too.
+    const CMwNodRef<CPlugTree> parent(new CPlugTree);
     parent->AddChild(tree.Get());
     const std::vector<u8> file = SaveFile(*parent);
     const CMwNodRef<CPlugTree> loaded = LoadFile<CPlugTree>(file);

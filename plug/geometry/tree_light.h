@@ -3,7 +3,7 @@
 #include "plug/geometry/tree.h"
 #include "plug/light.h"
 
-// A lamp among the trees. It shines even if its own IsVisible flag is off.
+// A node of a model that holds a light. It shines even if its own IsVisible flag is off.
 class CPlugTreeLight : public CPlugTree {
     MW_CLASS(CPlugTreeLight, CPlugTree)
 

@@ -7,7 +7,7 @@ class CPlugTreeVisualMip : public CPlugTree {
     MW_CLASS(CPlugTreeVisualMip, CPlugTree)
 
     CPlugTreeVisualMip() = default;
-    // does not copy the levels, which Copy() adds
+    // Copies the tree without its levels: Copy() adds copies of these.
     CPlugTreeVisualMip(const CPlugTreeVisualMip& source) : CPlugTree(source) {}
     ~CPlugTreeVisualMip() override;
     CMwNodRef<CPlugTree> Copy(bool withGenerated) const override;

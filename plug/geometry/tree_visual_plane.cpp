@@ -96,7 +96,8 @@ void CPlugTreeVisualPlane::SetPlane(const SPlane& plane)
     UpdateBBox();
 }
 
-// The grider can be created by a class id of its own, but from then on it counts as a plain tree.
+// A CPlugTreeVisualGrider can be created by this class id. Files and tools then treat it as a CPlugTree, because it has
+// no class table of its own.
 static constinit CMwClassInfo s_GriderInfo = { .ClassId = 0x09007000, .Factory = MwNew<CPlugTreeVisualGrider> };
 static const CMwClassRegistration s_Grider(s_GriderInfo, "CPlugTreeVisualGrider", &CPlugTree::ClassInfo);
 

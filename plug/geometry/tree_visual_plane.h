@@ -4,7 +4,7 @@
 #include "plug/geometry/visuals/visual_lines.h"
 #include "plug/geometry/visuals/visual_quads.h"
 
-// A translucent rectangle with an outline and a grid, for editors. Files hold it as a plain tree.
+// A translucent rectangle with an outline and a grid, for editors. In files, it is an ordinary CPlugTree.
 class CPlugTreeVisualPlane : public CPlugTree {
 public:
     enum EPlane : u32 { YZ, XZ, XY };

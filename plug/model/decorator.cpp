@@ -64,8 +64,8 @@ namespace {
 
 constexpr s32 kHighLevel = 2;
 
-// Keeps a tree from being packed with others if `parameters`, which belong to the file of its material, replace a
-// bitmap of its shader.
+// Keeps a tree from being merged with others into one mesh if `parameters` replace a bitmap of its shader. They belong
+// to the file of the tree's material.
 void MatchFidParameters(CPlugTree& tree, const CSystemFidParameters& parameters)
 {
     if (!tree.GetShader()) return;

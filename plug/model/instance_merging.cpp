@@ -70,11 +70,12 @@ CMwNodRef<CPlugTree> MergeInstances(const CPlugTree& source, std::span<CPlugTree
     const CMwNodRef<CPlugTree> merged = source.DeepCopy();
     if (!HasOnlyMergeableKinds(*merged)) return {}; // DeepCopy runs the generators again, so the copy may differ
     for (CPlugTree* tree : merged->GetHierarchy()) {
-        // a generator would replace the meshes that are merged here
+        // removes the generator, because it would replace the meshes that are merged here
         if (tree->GetGenerator()) tree->SetGenerator(nullptr, false);
         if (!tree->Visual && !tree->Surface) continue;
 
-        // The node keeps its place within the copy, so the geometry is placed relative to the node.
+        // `tree` keeps its location within the merged copy, so the geometry of each instance is placed relative to
+        // `tree`.
         const GmIso4 inCopy = tree->GetLocationToAncestor();
         GmIso4 fromTop = GmIso4(inCopy).MultLeft(holder.GetLocationToAncestor());
         if (!fromTop.InvertAffine()) return {};

@@ -139,7 +139,8 @@ struct SPlugModelMeshData {
 
     std::vector<SPlugModelMeshMaterial> Materials;
     SPlugModelMeshPolyFormat PolyFormat;
-    std::vector<SPlugModelMeshPolyPlace> PolyMap; // where each polygon stands; if empty, all are in one group, in order
+    // The place of each polygon in PolyGroups. If this list is empty, PolyGroups[0] holds all polygons, in their order.
+    std::vector<SPlugModelMeshPolyPlace> PolyMap;
     std::vector<u32> PolyMaterialIndices, PolySmoothingGroups;
     std::vector<SPlugModelMeshPolyGroup> PolyGroups;
 

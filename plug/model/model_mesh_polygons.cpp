@@ -119,7 +119,7 @@ void CPlugModelMesh::AddPolygons(const CPlugModelMesh& from, const CIndexRuns& p
     FillPolyMap();
     struct SAdded {
         u32 Group = 0, End = 0;
-        CIndexRuns Places; // the places of the polygons in their group of `from`
+        CIndexRuns Places; // which polygons of a group in `from` are added
     };
     std::vector<SAdded> addedByGroup(from.PolyGroups.size());
     polygons.ForEach([&](u32 polygon) {

@@ -102,7 +102,7 @@ private:
         if (mesh.HasTriangleValues()) DoIndices(mesh.TriangleValues, mesh.TriangleCount, kAnyValue);
     }
 
-    // Reads or writes a list whose elements are stored in another form.
+    // Reads or writes a list whose elements are of type `Stored` in files. `encode` and `decode` convert them.
     template <class Stored, class T> void DoCoded(std::vector<T>& list, auto encode, auto decode)
     {
         std::vector<Stored> stored;

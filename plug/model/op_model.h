@@ -27,8 +27,9 @@ struct SPlugOpModelValuePairs {
     std::vector<u32> Firsts, Seconds;
 };
 
-// The two lists of mesh instances are equally long, and so are those of id instances and those of value pairs. Indices
-// are as the file gave them: code that uses one must check it first.
+// The lists in each of these pairs are equally long: MeshInstanceMeshes and MeshInstanceItems, IdInstanceIds and
+// IdInstanceItems, and the two lists of a value pair. Indices are as the file gave them: code that uses one must check
+// it first.
 struct SPlugOpModelData {
     std::vector<CMwId> ItemIds;
     std::vector<u32> ItemWords; // one number for each entry of `ItemIds`

@@ -128,7 +128,8 @@ void CPlugTreeGenSolid::ClearGenerated(CPlugTree& tree) { tree.DeleteNonRootedCh
 
 void CPlugTreeGenSolid::Generate(CPlugTree& tree)
 {
-    // SetSolid refuses a solid that shows this generator, but a node with it may have been moved into the solid since.
+    // The solid must not show this generator itself. SetSolid refuses such a solid, but a node with this generator may
+    // have been added to the solid later.
     if (!Solid || !Solid->GetTree() || IsUsedBy(Solid.Get())) return;
     CPlugTree& source = *Solid->GetTree();
     if (source.Name.IsAssigned()) CorrectCopies(tree, source.Name);

@@ -40,7 +40,7 @@ namespace {
 
 struct SWord {
     CFastStringInt Text; // the word, with the separators behind it
-    char16_t Last = 0;   // the last character that is shown; 0: none
+    char16_t Last = 0;   // the last character of Text that is no part of a style code; 0: none
     bool EndsLine = false;
 };
 
@@ -136,8 +136,8 @@ float CPlugTreeGenText::GetOffsetY(const GmBoxAligned& box) const
     }
 }
 
-// Returns how far a single line has to move up. Centered lines go by the measures of the font, if these are known, so
-// that labels side by side share a base line.
+// Returns how far a single line has to move up. Centering goes by the measures of the font, so that labels side by side
+// share a base line, or by the glyphs of the text if these measures are unknown.
 float CPlugTreeGenText::GetSingleLineOffsetY(const GmBoxAligned& lineBox) const
 {
     if (const auto* const font = dynamic_cast<CPlugFontBitmap*>(Font.Get())) {
@@ -152,7 +152,8 @@ float CPlugTreeGenText::GetSingleLineOffsetY(const GmBoxAligned& lineBox) const
 void CPlugTreeGenText::BuildSingleLine(CPlugTree& tree, CUrlLinks* links)
 {
     tree.DeleteNonRootedChildren();
-    // Removes the links of the former text, which would otherwise be squeezed once more, together with the new ones.
+    // Removes the links that an earlier run has added for `tree`. Otherwise they would be squeezed again below,
+    // together with the new ones.
     if (links) links->RemoveLinksOf(&tree);
     const CPlugFont::SLineOptions line = { { Height, RatioXY }, 2 * ClipLength, links, DynamicGeometry };
     const float width = Font->BuildTextOnce(&tree, Text, line, GetColor(), ForceEmbossed);
@@ -194,8 +195,8 @@ size_t CPlugTreeGenText::GetFittingSize(std::u16string_view word, float room) co
     const auto fits = [&](const SEnd& end) {
         return Font->MeasureText(word.substr(0, end.After), { Height, RatioXY }) <= room;
     };
-    // The word may have hundreds of characters, so only few beginnings of it are measured, and none that is much longer
-    // than the line.
+    // Finds the end with few measurements, because the word may have hundreds of characters: doubles the measured part
+    // of the word until it is too long, then searches by halves.
     std::u16string_view rest = word;
     for (size_t count = 1; !rest.empty(); count *= 2) {
         while (ends.size() < count && !rest.empty()) {

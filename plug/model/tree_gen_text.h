@@ -10,7 +10,8 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
 
     // Which part of the text lies at the node's origin. With `None`, the first base line begins there.
     enum class EAlignHorizontal : u32 { Left, HCenter, Right, None };
-    enum class EAlignVertical : u32 { Top, VCenter, Bottom, None, VCenter2 }; // VCenter2 centers the capital letters
+    // In a single line, VCenter centers the ascent of the font, and VCenter2 its capital letters, if these are known.
+    enum class EAlignVertical : u32 { Top, VCenter, Bottom, None, VCenter2 };
     static constexpr u32 kSingleLine = 0xFFFFFFFF, kNoEndLine = 0xFFFFFFFF;
 
     CPlugTreeGenText() { Flags.IsSaveGenerated = true; }
@@ -34,7 +35,8 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
     // With kSingleLine, the text is one line, which does not wrap.
     u32 MaxLine = kSingleLine;
     // For text that wraps: if ClipLineMax is set and above ClipLineMin, the lines from ClipLineMin to ClipLineMax - 1
-    // are shown, whatever MaxLine says. With Bottom, MaxLine still counts, and line ClipLineMax is shown, too.
+    // are shown, whatever MaxLine says. With Bottom, line ClipLineMax is shown, too, but lines that MaxLine does not
+    // keep are hidden.
     u32 ClipLineMin = 0, ClipLineMax = kNoEndLine;
 
     // The members from here on are not saved.
@@ -42,8 +44,8 @@ class CPlugTreeGenText : public CPlugTreeGenerator {
     // if there is room, rows that continue a line are indented, to look unlike new lines
     bool IndentsWrappedLines = false;
     bool DynamicGeometry = false;
-    // The box around the generated text, in the space of the node's parent. A single line is measured before it is
-    // aligned and squeezed into ClipLength.
+    // The box around the generated text, in the space of the node's parent. For a single line, this is the box before
+    // the line is aligned and squeezed into ClipLength, so it can differ from what is shown.
     GmBoxAligned TextBox;
 
 private:

@@ -187,8 +187,8 @@ TEST_F(TreeGenText, LinkAreasMatchTheShownText)
     ASSERT_EQ(links.GetLinkAreas().size(), 2u);
     EXPECT_EQ(links.GetLinkAreas()[1].Tree, m_Node->GetChilds()[1].Get());
 
-    // The link begins in a line above those that are shown now. It goes on in the shown lines, however often they are
-    // built.
+    // Only the second line is shown now. The link begins in the hidden first line, but its part in the second line must
+    // be found each time that the text is built.
     m_Text->ClipLineMin = 1;
     m_Text->ClipLineMax = 2;
     for (u32 i = 0; i < 3; ++i) {

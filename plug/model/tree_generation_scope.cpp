@@ -53,8 +53,9 @@ private:
     std::unordered_map<const CMwNod*, double> m_Known;
 };
 
-// Takes as many nodes from the budget as `generator` makes in `times` runs, with all that it shows in turn. Returns
-// false, and takes none, if the budget does not suffice. A generator that shows itself makes infinitely many.
+// Takes the nodes that `generator` makes in `times` runs from the budget, including those of all solids and models that
+// it shows. Returns false, and takes none, if the budget does not suffice. A generator that shows itself counts as
+// infinitely many nodes.
 bool TakeFromBudget(const CPlugTreeGenerator& generator, size_t times)
 {
     const double count = CCounter().CountOf(&generator) * double(times);

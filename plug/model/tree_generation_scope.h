@@ -2,9 +2,9 @@
 
 #include "plug/model/tree_generator.h"
 
-// Limits how many nodes generators make. Solids and models that show each other several times multiply, so that a small
-// file could ask for more nodes than fit into memory. All generators that run while the outermost CTreeGenerationScope
-// exists share one budget.
+// Limits how many nodes generators make. A solid or model can show another one several times, which shows others in
+// turn, so that a small file could ask for more nodes than fit into memory. All generators that run while the outermost
+// CTreeGenerationScope exists share one budget.
 class CTreeGenerationScope {
 public:
     CTreeGenerationScope();

@@ -4,12 +4,12 @@
 
 #include <span>
 
-// A convex body, described by the values that the tests below need. All bodies of a test are in one space. The struct
-// only refers to lists that others hold.
+// A convex body, described by the values that the tests below need. Both bodies of a test must be in the same space.
+// The struct does not own its lists, so they must outlive it.
 struct SGmConvexSet {
     std::span<const GmVec3> Vertices;
-    std::span<const GmVec3> FaceAxes; // of length 1, one for all parallel faces; zero vectors do not count
-    std::span<const GmVec3> EdgeAxes; // their lengths do not matter
+    std::span<const GmVec3> FaceAxes; // face normals of length 1; parallel faces share one; zero vectors are ignored
+    std::span<const GmVec3> EdgeAxes; // directions of the edges, of any length
 };
 
 class GmConvexBox {

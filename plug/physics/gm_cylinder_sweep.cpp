@@ -6,8 +6,8 @@
 
 namespace {
 
-// Tests a moving cylinder and a triangle. The Passes functions look along some axes, and return false as soon as the
-// two cannot meet.
+// Tests a moving cylinder and a triangle. Each Passes function tests some axes, and returns false as soon as one of
+// them shows that the two cannot meet.
 struct SCylinderSweep : GmCylinder {
     bool PassesFlatAxes(const GmVec3& normal) const;
     bool PassesCornerAxes() const;
@@ -41,7 +41,8 @@ SGmSweptAxis SCylinderSweep::Project(const GmVec3& dir) const
     return Project(dir, low - aside * Radius, high + aside * Radius, 0);
 }
 
-// Tests the axes along which a flat end of the cylinder or the face of the triangle is met, or an edge meets the side.
+// Tests the axis of the cylinder, the normal of the triangle, and for each edge the direction that is perpendicular to
+// both the edge and the cylinder's axis.
 bool SCylinderSweep::PassesFlatAxes(const GmVec3& normal) const
 {
     if (!Overlap.Update(Project(Up, Base, GetTop(), 0))) return false;
@@ -50,9 +51,9 @@ bool SCylinderSweep::PassesFlatAxes(const GmVec3& normal) const
     return true;
 }
 
-// Tests the directions from each corner of the triangle to the cylinder's axis, at the times when the corner is level
-// with the base or the top of the cylinder, or at the start if the cylinder does not move along its axis. Returns false
-// if one of them shows that triangle and cylinder never meet.
+// Tests the direction from each corner of the triangle to the cylinder's axis, at the moments when the corner is level
+// with the base and with the top of the cylinder. If the cylinder does not move along its axis, tests the direction at
+// the start. Returns false if one of them shows that triangle and cylinder never meet.
 bool SCylinderSweep::PassesCornerAxes() const
 {
     const float climb = Dot(Up, Motion);
@@ -79,13 +80,13 @@ bool SCylinderSweep::PassesGap(GmVec3 dir) const
     return (axis.MinA <= axis.MaxB && axis.MinB <= axis.MaxA) || Overlap.Update(axis);
 }
 
-// Looks along the motion for the points, at most two, where the rim of a flat end meets the line of an edge. At each
-// point, tests the axis that is perpendicular to both the edge and the rim.
+// Seen in the direction of the motion, the rim of a flat end crosses the line of an edge at two points at most. Tests,
+// for each of them, the axis that is perpendicular to both the edge and the rim.
 bool SCylinderSweep::PassesRim(float level, const GmVec3& corner, const GmVec3& edge, const GmVec3& way) const
 {
     GmVec3 across = Cross(edge, way), points[2];
     if (!across.Normalize()) return true;
-    // the distance of the plane `swept` counts from the middle of the rim
+    // the plane that the edge sweeps, in a space whose origin is the middle of the rim
     const GmPlane swept = { across, Dot(across, Base + Up * level - corner) };
     const u32 count = GmCirclePlaneIntersect({ {}, Up, Radius }, swept, points);
     return std::all_of(points, points + count, [&](const GmVec3& at) { return PassesGap(Cross(edge, Cross(at, Up))); });
@@ -102,13 +103,14 @@ bool SCylinderSweep::PassesRoundAxes() const
     for (u32 i = 0; i < 3; ++i) {
         GmVec3 edge = GetEdge(i);
         edge.Normalize();
-        // PassesGap returns false if the cylinder passes by outside this edge. A corner meets the round side where an
-        // upright edge through this corner would, so PassesRim gets `Up` in place of an edge.
+        // PassesGap returns false if the cylinder passes by outside this edge. PassesRim tests where the corner meets
+        // the round side. It gets `Up` in place of an edge, because a line through the corner along the cylinder's axis
+        // would meet the side at the same place.
         if (!PassesGap(Cross(edge, way)) || !PassesRim(0, Corners[i], Up, way)) return false;
         for (const float level : { 0.0f, Height }) {
             if (!PassesRim(level, Corners[i], edge, way)) return false;
-            // A corner may also pass by the rim. `tangent` is the direction of the rim at the point nearest to where
-            // the corner crosses the level of the rim.
+            // PassesGap returns false if the corner passes by outside the rim. `tangent` is the direction of the rim
+            // where it is nearest to the corner, at the moment when both are on one level.
             const GmVec3 to = Corners[i] - Base - Up * level;
             const GmVec3 tangent = Cross(to * Dot(Up, way) - way * Dot(Up, to), Up);
             if (!PassesGap(Cross(tangent, way))) return false;

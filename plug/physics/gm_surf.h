@@ -44,8 +44,8 @@ public:
     GmSurf& operator=(const GmSurf&) = delete;
 
     static GmSurfRef CreateByType(EGmSurfType type); // a shape of default size, or null for a type without a class
-    // Archives the type, then the shape. A compound may hold compounds: `depth` counts them, up to a limit that no real
-    // file reaches.
+    // Reads or writes the type, then the shape. `depth` is the number of compounds around the shape. It is limited,
+    // because damaged files could nest compounds without end.
     static void ArchiveByType(CClassicArchive& archive, GmSurfRef* surf, u32 depth = 0);
 
     virtual void Archive(CClassicArchive& archive, u32 depth = 0) = 0;
@@ -53,7 +53,8 @@ public:
     GmBoxAligned GetLocalBox() const { return GetBox({}); }
     virtual u32 GetNeededMaterialCount() const { return 0; } // how many materials the shape's owner must have
 
-    virtual void Rebuild() {} // updates what follows from the geometry; to be called after changes of the geometry
+    // Updates what is computed from the geometry, such as planes. To be called after changes of the geometry.
+    virtual void Rebuild() {}
     virtual void SetSurfaceIdsFromMaterials(std::span<const u8>) {}
     virtual void SetSurfaceId(u8) {}
 

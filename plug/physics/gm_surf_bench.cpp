@@ -22,9 +22,10 @@ static void MakeHills(u32 size, GmSurfMesh* mesh)
 
 enum EQuery { SphereContacts, SphereSweep, BoxSweep, RayCast };
 
-// Makes queries at random places within a square of the mesh. A square as large as a big mesh shows how much time the
-// waits for memory add. "Found" is the average number of results of a query. "Faster" tells how many times as long it
-// takes to look at the box of every triangle, which is the least that a query without the tree must do.
+// Makes queries at random places within a square of the mesh. If the square covers all of a large mesh, the time
+// includes waits for memory, because each query then mostly reads another part of the mesh. "Found" is the average
+// number of results of a query. "Faster" tells how many times as long a loop over the boxes of all triangles takes,
+// which is the least that a query without the tree must do.
 static void QueryMesh(benchmark::State& state, EQuery query)
 {
     const u32 size = u32(state.range(0));

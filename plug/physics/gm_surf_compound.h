@@ -20,7 +20,7 @@ public:
     void SetSurfaceIdsFromMaterials(std::span<const u8> ids) override;
     void SetSurfaceId(u8 id) override;
 
-    std::vector<SPart> Parts; // each part has a surface
+    std::vector<SPart> Parts; // the Surf of a part is never null
 };
 
 // Places the surfaces of a shared compound at locations of its own, so that they can move. Files hold neither the

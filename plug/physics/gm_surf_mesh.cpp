@@ -9,7 +9,7 @@
 #include <cmath>
 #include <set>
 
-// Skips the tree of older files, because it is built again.
+// Skips the tree of boxes that older files hold, because loading builds a new one.
 static void SkipOldTree(CClassicArchive& archive)
 {
     u32 form = 0;
@@ -125,9 +125,9 @@ void GmSurfMesh::Transform(const GmIso4& location)
     Rebuild();
 }
 
-// Merges vertices that lie close to each other. Each vertex is either replaced by a kept vertex near it, or kept
-// itself. If several kept vertices with the same or a greater x are near, the one with the greatest x is taken. If no
-// such vertex is near, only the kept vertex with the next smaller x is tried.
+// Merges vertices that lie close to each other. Each vertex is either kept, or replaced by a kept vertex near it. If
+// there are several, the one with the greatest x is taken. Of the kept vertices with a smaller x than the replaced one,
+// only the next in the order of x is tried.
 void GmSurfMesh::WeldVertices(float maxSquaredDistance)
 {
     constexpr u32 kNone = 0xFFFFFFFF;
@@ -136,7 +136,7 @@ void GmSurfMesh::WeldVertices(float maxSquaredDistance)
         return std::pair(std::isnan(x) ? std::numeric_limits<float>::infinity() : -x, vertex);
     };
     std::set<std::pair<float, u32>> unique; // the vertices that are kept, sorted by falling x
-    std::vector<u32> inCells;               // the vertices in `unique`, in the order in which `cells` got them
+    std::vector<u32> inCells;               // the vertex behind each number that `cells` returns
     GmPointCells cells(std::sqrt(maxSquaredDistance));
     std::vector<u32> sameAs(Vertices.size());
     for (u32 i = 0; i < Vertices.size(); ++i) {

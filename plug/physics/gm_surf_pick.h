@@ -13,7 +13,7 @@ struct SGmSurfPickResult {
     // Roughly the point where the ray enters the surface or, if it misses, the point of the surface that is nearest to
     // the ray.
     GmVec3 NearestPoint;
-    s32 VertexIndex = -1; // for a mesh: the vertex of the hit triangle that has the greatest weight at Point
+    s32 VertexIndex = -1; // for a mesh: the corner of the hit triangle with the greatest barycentric weight at the hit
 };
 
 struct SGmSurfPickItem : SGmSurfPlaced {

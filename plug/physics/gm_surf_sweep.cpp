@@ -243,9 +243,9 @@ static void SpheresMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving
     }
 }
 
-// Sweeps the capsule as a sphere at its Start. Where the capsule's other end is nearer to the front of a triangle, the
-// sphere also hits if it meets the prism between the triangle and a copy of it that is moved back by the capsule's
-// length.
+// Sweeps only the sphere at the capsule's Start. If the capsule's other end is nearer to the front of a triangle, the
+// triangle is extended to a prism as long as the capsule, so that the sphere meets the prism when the capsule meets the
+// triangle.
 static void CapsuleMesh(const SGmSurfFilter& filter, const SGmSurfMoving& moving, const SGmSurfPlaced& target,
                         const GmVec3& targetMotion, SGmSurfHitSet* hits)
 {

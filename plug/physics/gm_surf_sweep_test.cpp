@@ -96,8 +96,7 @@ TEST(GmSurfSweep, CylindersHitTrianglesFromBehindOnlyIfTwoSided)
 }
 
 // Walks through the step, and expects the hit where the shapes first meet, unless they are close together at the start.
-// If the shapes do not meet, but come nearer than a hundredth of the motion's length, a hit is neither needed nor
-// wrong.
+// If the shapes do not meet, but come nearer than a hundredth of the motion's length, there may be a hit or none.
 template <class T> static void ExpectFirstMeeting(const SGmSurfHitSet& hits, const GmVec3& motion, const T& meets)
 {
     constexpr u32 kSteps = 300;

@@ -47,8 +47,8 @@ MW_CLASS_TABLE(CPlugSurface) = {
             surface.ArchiveMaterials(archive);
             std::vector<u8> surfaceIds = surface.GetSurfaceIds();
             archive.DoArray(&surfaceIds);
-            // The triangles of a mesh keep the surface ids that they were stored with, unless a material has got
-            // another id since.
+            // The triangles of a mesh keep the surface ids that they were stored with, unless one of the materials had
+            // another id when the file was saved.
             if (!archive.IsWriting) surface.AdoptSurf(archive, std::move(surf), surfaceIds == surface.GetSurfaceIds());
         }},
     },

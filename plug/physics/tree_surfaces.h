@@ -3,7 +3,7 @@
 #include "plug/geometry/tree.h"
 #include "plug/physics/gm_surf_compound.h"
 
-// A tree, and a location that comes on top of the tree's own.
+// A tree, and the location to which the tree's own location is relative.
 struct SPlugPlacedTree {
     const CPlugTree* Tree;
     GmIso4 ParentLocation;

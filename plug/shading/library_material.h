@@ -42,9 +42,9 @@ struct SLibraryMaterialName {
 };
 std::optional<SLibraryMaterialName> ParseLibraryMaterialName(std::string_view name);
 
-// Returns the first file of this name, or null.
+// Returns the first file called `name`, in the order of `folders`, or null.
 CSystemFid* FindFileInFolders(std::span<CSystemFids* const> folders, std::u16string_view name);
-// The first file named base + suffix + extension, in the order of the folders.
+// Returns the first file called `baseName` + `suffix` + `extension`, in the order of `folders`, or null.
 CSystemFid* FindTextureInFolders(std::span<CSystemFids* const> folders, std::u16string_view baseName,
                                  std::string_view suffix, std::string_view extension);
 

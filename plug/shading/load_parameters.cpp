@@ -23,7 +23,7 @@ std::vector<u32> GetLoadParameterClasses(u8 kind)
     }
 }
 
-// Bits of RenderFlags and RenderFlags2 that cannot be replaced make no difference.
+// Ignores those bits of RenderFlags and RenderFlags2 that replace no flag of a shader.
 bool SPlugShaderFlagChanges::operator==(const SPlugShaderFlagChanges& other) const
 {
     return Override == other.Override && Override2 == other.Override2 && VIdMask == other.VIdMask &&

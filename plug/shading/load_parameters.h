@@ -119,9 +119,10 @@ void TranslateSkipIdsToSkipSamplers(const CSystemFidParameters& source, CSystemF
         if (source.GetIdParamValue(CMwId(id))) skips.SetParam(Skip(CMwId(sampler), true));
 }
 
-// Does the reverse of TranslateSkipIdsToSkipSamplers, for an object that uses a loaded file. If the parameters of that
-// file, `ofFile`, say whether a sampler of kEngineSkipIds is skipped, adds the sampler's id to `used`, because the
-// object depends on it, too. Leaves out samplers that the object itself has asked to skip (`asked`).
+// Does the reverse of TranslateSkipIdsToSkipSamplers, for an object that uses a loaded file. `ofFile` are the
+// parameters that the file depends on. If one of them says whether a sampler of kEngineSkipIds is skipped, the object
+// depends on the sampler's Id, too, so this Id is added to `used`. Leaves out samplers that the object itself has asked
+// to skip (`asked`).
 template <class Skip>
 void RecordSkipIdsFromProgramParams(const CSystemFidParameters& ofFile, const CSystemFidParameters& asked,
                                     CSystemFidParameters& used)

@@ -89,7 +89,7 @@ CPlugMaterial::~CPlugMaterial() { SetCustom(nullptr); }
 
 void CPlugMaterial::ArchiveFlags(CClassicArchive& archive)
 {
-    constexpr u32 kNotCollidable = 28; // a surface id, for which older files have a 3 in Flags.Former
+    constexpr u32 kNotCollidable = 28; // the surface id that a 3 in Flags.OldBits stands for, as older files have it
     DoBits(archive, &Flags);
     if (Flags.OldBits == 3) Flags.SurfaceId = kNotCollidable;
     Flags.OldBits = 0;
@@ -300,8 +300,9 @@ void CPlugMaterial::OnArchiveRead()
     if (m_Base) {
         Flags.Inherited = m_Base->Flags.Inherited;
         State.NeedsVertexTextures = m_Base->State.NeedsVertexTextures;
-        // A file with a base holds no shaders: they are taken from the base. The base may have got a base itself
-        // meanwhile, which SetBaseMaterial would refuse, so the base is without its own base during the call.
+        // A file with a base holds no shaders: SetBaseMaterial takes them from the base. It refuses a base that has a
+        // base itself, but this one may have got one since the file was saved. So the base is without its own base
+        // during the call.
         const CMwNodRef<CPlugMaterial> base = m_Base;
         const CPlugMaterial* last = base.Get();
         for (u32 left = 100; left > 0 && last != this && last->m_Base; --left) last = last->m_Base.Get();

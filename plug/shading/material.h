@@ -26,7 +26,7 @@ class CPlugMaterial : public CPlug {
     };
 
     const std::vector<SEntry>& GetShaderEntries() const { return m_Entries; }
-    // returns false if the new shader replaces one that needs the same device
+    // returns false if the material had a shader for the same device level, which the new one replaces
     bool AddShader(CPlugShader* shader, u32 minMajor = 0, u32 minQuality = 0);
     // Returns the index of the last entry that the device can take, or 0 if it can take none. Returns -1 without
     // entries.
@@ -39,8 +39,8 @@ class CPlugMaterial : public CPlug {
     void DropLoadedShaders(); // makes the next use load the shaders again, with this material's current changes
     u32 GetVertexRequirements();
     u32 GetMaxTexCoordCount(); // the most texture layers that any shader of the material reads
-    // The texture layers that the material takes from a mesh that has more layers than its shaders read, counted from
-    // 1.
+    // Which texture layers of a mesh are kept if it has more than the material's shaders read. The mesh's first layer
+    // has the number 1.
     std::span<const u32> GetUvLayersFromMesh() const { return m_UvLayers; }
 
     CPlugMaterial* GetBaseMaterial() const { return m_Base.Get(); }

@@ -11,8 +11,8 @@
 #include <algorithm>
 #include <bit>
 
-// Reads or writes a list of limited length. The elements of most lists can become parameters of the shaders' files, and
-// parameters are kept in a sorted list, which would become slow.
+// Reads or writes a list of limited length. The limit is there because the elements of most lists can become parameters
+// of the shaders' files, and adding very many parameters would be slow.
 template <class List> static void DoShortList(CClassicArchive& archive, List* list, u32 minElementSize)
 {
     archive.DoCount(list, minElementSize);

@@ -13,7 +13,8 @@ class CPlugMaterialFx : public CPlug {
     virtual u32 GetKindMask() const = 0;
     virtual void ApplyToTree(CPlugTree&) {}
     virtual void BuildForTree(CPlugTree&) {}
-    // Returns this effect if it is dynamic, or the first dynamic one of a list of effects. Otherwise returns null.
+    // Returns this effect if it is for a simulation (kDynamic), or the first such effect of a list. Otherwise returns
+    // null.
     virtual CPlugMaterialFx* GetDynamicFx() { return nullptr; }
 };
 

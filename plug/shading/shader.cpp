@@ -42,7 +42,7 @@ constexpr std::initializer_list<SMove> kLayoutA = { { 0, 7, 0 },   { 11, 1, 10 }
 constexpr std::initializer_list<SMove> kLayoutC = { { 0, 11, 0 },  { 12, 3, 12 }, { 19, 1, 18 },
                                                     { 20, 6, 19 }, { 26, 6, 26 }, { 36, 1, 11 } };
 
-// Older files have no BeforeAlpha01, so their later positions are one too low.
+// Older files do not know the SortPosition BeforeAlpha01, so they store the positions behind it one too low.
 void UpgradeSortPosition(CPlugShader& shader)
 {
     auto& flags = shader.RenderFlags;
@@ -51,8 +51,8 @@ void UpgradeSortPosition(CPlugShader& shader)
             flags.SortPosition == CPlugShader::BeforeAlpha01 ? CPlugShader::BeforeTrans : CPlugShader::Ending;
 }
 
-// Reads the flags of an older file. `former` can leave out flags that follow from others, because loading computes them
-// again.
+// Reads the flags of an older file, which has them in the layout `former`. The layout can leave out flags that follow
+// from others, because loading computes them again.
 void ReadOld(CPlugShader& shader, CClassicArchive& archive, const SOldFlags& former)
 {
     u32 words[2] = {};

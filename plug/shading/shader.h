@@ -184,7 +184,7 @@ protected:
     CPlugBitmapApply* GetOpacityBitmapApply() const;
     void RemoveLayerFuncs(CMwId layer);
 
-    // the second pass of the file, if the load did not need it; it is saved all the same
+    // the file's second pass, if loading has taken it out because it adds nothing; it is saved all the same
     CMwNodRef<CPlugShaderPass> m_SkippedPass;
 
     void OnBitFieldSet();

@@ -54,8 +54,8 @@ class CPlugShaderApply : public CPlugShaderGeneric {
 
     bool HasShadowPrograms() const;
     bool HasProjectorProgram() const;
-    // Whether the passes of a light map must compute the normals, because the shader has a sampler for normals, or
-    // takes no fitting tangents from the mesh.
+    // Whether the passes of a light map must compute the normals, because the shader has a sampler for normals, or does
+    // not use the mesh's own tangents.
     struct SLightMapNormals {
         bool CannotComeFromMesh = false;
         CPlugBitmapApply* NormalOrDiffuseSampler = nullptr; // the sampler for normals, or the one for colours, or null

@@ -85,8 +85,8 @@ void CPlugShaderApply::ReconcileSamplers()
         if (isDeclared && (name == declared[at] || RestoreParkedBitmapApply(at, declared[at]))) {
             ++at;
         } else if (isDeclared && declared[at] == ShadowSamplerName(0)) {
-            // The programs declare a sampler for shadows, and the file has none here. An empty one is added, which
-            // SetUpShadowSamplers sets up if the load asks for shadows.
+            // The programs declare a sampler for shadows at a place where the file has another one. An empty one is
+            // added there, which SetUpShadowSamplers sets up if the load asks for shadows.
             CPlugBitmapApply* placeholder = AddBitmapApply({}, CPlugBitmapApply::Modulate, -1);
             placeholder->Name = declared[at];
             placeholder->GenerateUV = CMwId("WorldVertex");

@@ -224,7 +224,7 @@ TEST(ShaderApply, ReadsTextureLayersOfOldFiles)
         holder.Add(layer.Get());
         const std::vector<u8> held = Save(holder), end = Hex("FFFFFFFF FFFFFFFF FFFFFFFF FFFFFFFF 01DECAFA");
         std::vector<u8> file = Hex(std::string(chunk) + "00 00 00 00  00 00 00 00");
-        // Takes the stored `layer` out of `held`, without the bytes of `holder` around it.
+        // Copies the bytes of `layer` from `held`, without those of `holder` around them.
         file.insert(file.end(), held.begin() + 20, held.end() - 12);
         file.insert(file.end(), end.begin(), end.end());
         const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;

@@ -45,8 +45,8 @@ class CPlugShaderPass : public CPlug {
     // has it.
     std::span<GmVec4> FindConstantsFrom(std::string_view param);
 
-    // If the program cannot be compiled, or is for the other stage, the old one stays in use, and IsValid returns false
-    // from then on.
+    // If the program cannot be compiled, or is a vertex program where a pixel program belongs or the reverse, the old
+    // one stays in use, and IsValid returns false from then on.
     void SetStageProgram(EStage stage, CPlugFileGPU* program);
     // Loads the programs without the samplers in SkipSamplers and `extraSkipNames`, and gives them their values.
     void ResolvePrograms(std::span<const CMwId> extraSkipNames);

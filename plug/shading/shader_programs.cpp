@@ -93,7 +93,7 @@ u32 CPlugShader::GetVertexRequirements() const
 {
     u32 format = GetProgramNeeds(*this).Format;
     if (GetVertexProgram()) return format;
-    // A file may name more layers than there can be.
+    // A sampler in a file may name a texture layer that no mesh can have.
     const u32 layerCount = std::min(GetTexCoordCount(), kMaxTexCoordLayers);
     for (u32 i = 0; i < layerCount; ++i) format = WithTexCoordCode(format, i, 1);
     if (std::ranges::any_of(BitmapApply, [](const auto& sampler) { return sampler->NeedsNormals(); }))

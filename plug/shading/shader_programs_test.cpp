@@ -23,8 +23,10 @@ namespace {
 using Id = CSystemFidParameters::SParam_Id;
 using Shader = CMwNodRef<CPlugShaderApply>;
 
-// Stands in for a renderer's compiler. Programs in HLSL also use the directives of assembly here. The text of a vertex
-// program may begin with its DeclaredUsage and RemovedUsage in hexadecimal.
+// Stands in for a renderer's compiler. Here, programs in HLSL name their samplers and values in comments, such as
+// "Decl(t0, Diffuse)", as programs in assembly do. The text of a vertex program may begin with two masks in
+// hexadecimal: the vertex data that it declares (DeclaredUsage), and the data that its mesh need not have
+// (RemovedUsage).
 bool CompileDirectives(const CPlugFileGPU& file, SGpuCompiledProgram* result)
 {
     if (file.IsKindOf(ClassIdOf<CPlugFilePsh>)) return true;

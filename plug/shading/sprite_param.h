@@ -3,7 +3,8 @@
 #include "core/gm/gm.h"
 #include "plug/plug.h"
 
-// How a set of sprites is drawn: which way the quads turn, from how far they are seen, and what they stand for.
+// How a set of sprites is drawn: which way the quads turn, from how far they are seen, and what they show, such as
+// clouds.
 class CPlugSpriteParam : public CPlug {
     MW_CLASS(CPlugSpriteParam, CPlug)
 

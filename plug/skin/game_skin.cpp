@@ -239,8 +239,8 @@ CMwNodRef<CPlugBitmap> CPlugGameSkin::CreateIconBitmap(CPlugSkinSource source) c
     return bitmap;
 }
 
-// Removes the extensions that packs have, such as ".Skin.Pack.Kvz", but only the last one of any other file, whose name
-// may hold a dot: "GT-1.2.zip".
+// Removes the extensions of a pack, such as ".Skin.Pack.Kvz". Removes only the last extension of any other file,
+// because its name may hold a dot: "GT-1.2.zip".
 static CFastStringInt StripKind(CFastStringInt path, bool isPack)
 {
     if (isPack) path = PathStripExtensions(path, ".Skin.Pack.Kvz");

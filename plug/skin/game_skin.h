@@ -16,7 +16,7 @@ class CPlugGameSkin : public CMwNod {
     void Unapply();                                       // undoes the last application, if there is one
     bool IsApplied() const { return !m_Applied.empty(); }
     class CScope;
-    // Adds the skin's replacements to `parameters`, for callers that push these themselves.
+    // Adds the skin's replacements to `parameters`, for callers that put these into effect themselves, with a CPush.
     void ApplyToFolderObject(CSystemFidParameters& parameters, CPlugSkinSource source) const;
 
     s32 FindIconIndex() const; // returns -1 if no entry is an icon

@@ -4,8 +4,8 @@
 
 class CSystemPackDesc;
 
-// Where the files of a skin come from: a folder, a single file, or a shared content, which has nothing to give until
-// its file is here. Names never lead out of the skin.
+// Where the files of a skin come from: a folder, a single file, or a file that players share, in which nothing is found
+// until it is on this computer. Names never lead out of the skin.
 class CPlugSkinSource {
 public:
     CPlugSkinSource(CSystemFids* folder = nullptr) : m_Folder(folder) {}

@@ -17,8 +17,8 @@ MW_CLASS_TABLE(CPlugAudio) = {
 constexpr float kLn10 = 2.3025851f;
 constexpr s32 kSilence = -32767;
 
-// Turns centibels into whole steps. Moves the centibels away from 0 by a hundredth first, because a gain holds a value
-// only nearly. Otherwise a value could come one step nearer to 0 each time that it is read and written again.
+// Cuts centibels to a whole number. Moves them away from 0 by a hundredth first: a 300 that was stored as a gain may
+// come back as 299.999, and would otherwise become 299.
 static s32 ToSteps(float centibels) { return s32(centibels + std::copysign(0.01f, centibels)); }
 
 s32 LinearToCentibels(float gain)

@@ -60,7 +60,7 @@ MW_CLASS_TABLE(CPlugAudioEnvironment) = {
         FIELD(LateReverbGain, .Access = kRead),
     },
     .Chunks = {
-        // Only three gains of the former reverberation in this chunk are still read.
+        // This chunk holds an older form of the reverberation, of which only three gains are still used.
         {0x000, kReadOnly, [](Self& environment, CClassicArchive& archive) {
             archive.SkipData(12);
             archive.DoReal(&environment.Gain);

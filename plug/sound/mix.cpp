@@ -13,7 +13,7 @@ public:
 
     void TrimSilence()
     {
-        constexpr s32 kSilence = 1146; // the loudest sample that counts as silence, of 32768
+        constexpr s32 kSilence = 1146; // samples up to this size count as silence; the largest possible size is 32768
         u32 frame = 0;
         for (; frame < m_File.GetSampleCount(); ++frame) {
             const u8* samples = ReadTwoFrames(frame);
@@ -28,8 +28,8 @@ public:
         const double place = (time - m_Entry.Start) * m_File.SamplesPerSec;
         if (!(place >= 0 && place < m_File.GetSampleCount() - 1.)) return;
         const u32 frame = u32(place);
-        // The weight is rounded to 32 bits, so that halfway is exactly half, and a sample that lies at `time` stays as
-        // it is.
+        // The share of the next sample in the result. It is rounded to a float, so that it is exactly 0.5 halfway
+        // between two samples. A sample that lies at `time` stays as it is.
         const float weight = float((1 - std::cos((place - frame) * std::numbers::pi)) * 0.5);
         const u8* const now = ReadTwoFrames(frame);
         const u8* const next = now + m_File.BlockAlign;

@@ -13,7 +13,7 @@ void ReadOldMode(CClassicArchive& archive, EPlugSoundMode* mode)
     *mode = old == 1 || old == 2 ? EPlugSoundMode::In3d : EPlugSoundMode::Static2d;
 }
 
-// Reads the mode and the kind, and skips what stands between and behind them.
+// Reads the mode and the kind of a sound from an old file, and skips the unused value behind each of them.
 void ReadOldKind(CPlugSound& sound, CClassicArchive& archive)
 {
     ReadOldMode(archive, &sound.Mode);
@@ -143,7 +143,7 @@ MW_CLASS_TABLE(CPlugSound) = {
         {0x00B, kReadOnly, [](Self& sound, CClassicArchive& archive) {
             ArchiveCone(sound, archive);
             archive.SkipData(4);
-            if (sound.SoundKind == EPlugSoundKind::Directional) // older files hold half the angles
+            if (sound.SoundKind == EPlugSoundKind::Directional) // older files hold half of each cone angle
                 for (u32* angle : {&sound.InsideConeAngle, &sound.OutsideConeAngle})
                     if (*angle <= 180) *angle *= 2;
         }},

@@ -10,7 +10,8 @@ namespace {
 
 using FCurves = std::initializer_list<const CMwNodRef<CFuncKeysReal>*>;
 
-// Reads or writes each curve as a part of the chunk, with all its own chunks, and not as a reference.
+// Reads or writes the contents of each curve within the chunk of the sound, without the index and the class id that
+// DoNodRef would store.
 void ArchiveCurves(CClassicArchive& archive, FCurves curves)
 {
     for (const CMwNodRef<CFuncKeysReal>* curve : curves)

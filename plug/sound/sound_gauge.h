@@ -3,8 +3,8 @@
 #include "curve/keys.h"
 #include "plug/sound/sound.h"
 
-// Curves for the sound of a gauge, one for each thing that the gauge can do. By default, `Filling` also serves for
-// emptying, and for when filling and emptying start and stop.
+// Curves for the sound of a gauge, one for each thing that the gauge can do. If only `Filling` is set, EnsureDefaults
+// also uses this curve for emptying, and for the moments when filling and emptying start and stop.
 struct SPlugSoundGaugeCurves {
     void EnsureDefaults();
 

@@ -10,13 +10,14 @@ class CPlugSoundMulti : public CPlugSound {
 
     void OnArchiveRead() override;
 
-    // The files to choose from, each once. PickIndex and LastPlayed count in this list, not in AdditionalSounds.
+    // Returns PlugFile and the AdditionalSounds, without duplicates. PickIndex returns an index in this list, and
+    // LastPlayed holds one.
     std::vector<CPlugFileSnd*> GetFiles() const;
     // Picks the next file at random. Returns 0, for the first file, if none may follow `last`.
     u32 PickIndex(u32 last, float distance) const;
     static constexpr u32 kNoIndex = 0xFFFFFFFF;
-    // The index of the file that was played last. The resource remembers it, because each play may have an audio object
-    // of its own.
+    // The index of the file that was played last. This object remembers it, because a new CAudioSoundMulti may be
+    // created each time the sound is played.
     u32 LastPlayed = kNoIndex;
 
     CFastBuffer<CMwNodRef<CPlugFileSnd>> AdditionalSounds;
@@ -25,8 +26,9 @@ class CPlugSoundMulti : public CPlugSound {
     bool AlternateParity = false; // a sound with an even index follows one with an odd index, and the reverse
     float PitchVarianceNeg = 0.02f, PitchVariancePos = 0.02f, VolumeVariance = 0.2f;
     bool UseDistances = false;
-    // For each file, its weight (z) and, for UseDistances, the distances between which it is preferred (x and y). The
-    // first element is for PlugFile, the others are for AdditionalSounds.
+    // For each file, z is the weight with which it is chosen at random. With UseDistances, a file is preferred while
+    // the distance from the listener is between x and y. The first element is for PlugFile, the others are for
+    // AdditionalSounds.
     CFastBuffer<GmVec3> PreferedDistances = { kUnsetDistances };
 
 private:
@@ -37,8 +39,8 @@ private:
     float GetWeight(u32 sound, float distance) const;
 };
 
-// The mood of a place: a sound that goes on outside (PlugFile), one that goes on inside, and events that are heard from
-// time to time.
+// The background sound of a place. PlugFile is heard in the open, InsideFileSnd in closed spaces, and the EventSounds
+// from time to time.
 class CPlugSoundMood : public CPlugSound {
     MW_CLASS(CPlugSoundMood, CPlugSound)
 

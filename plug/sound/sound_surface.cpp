@@ -61,8 +61,8 @@ void CPlugSoundSurface::ArchiveSlots(CClassicArchive& archive)
     }
 }
 
-// Takes a copy of a component, or makes a component that plays a sound file. A file is ignored if there is a component
-// already, because an artist may have tuned its settings.
+// Sets Component to a copy of `nod`, or, if `nod` is a sound file, to a new component that plays this file. A file is
+// ignored if Component is set already, because an artist may have tuned the settings of the component.
 void SPlugSurfaceContact::Set(CMwNod* nod, void (*tune)(CPlugSoundEngineComponent&))
 {
     if (!nod)

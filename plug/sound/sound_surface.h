@@ -7,8 +7,9 @@
 
 template <class T> using SPlugSurfaceSlots = SFixedSlots<T, kSurfaceNames.size()>;
 
-// The sound while something touches a surface. If there is no component, a tool can set a sound file in its place: a
-// new component then plays the file, with the settings for this kind of contact.
+// The sound while something rolls or slides over a surface. Tools can set it to a CPlugSoundEngineComponent or to a
+// sound file. For a file, a new component is made with the settings for this kind of contact, unless there is a
+// component already.
 struct SPlugSurfaceContact {
     void Set(CMwNod* nod, void (*tune)(CPlugSoundEngineComponent&));
 

@@ -98,7 +98,7 @@ void CPlugSpline3D::AppendSpline(const CPlugSpline3D& other, bool isReversed) { 
 
 void CPlugSpline3D::Join(const CPlugSpline3D& other, bool isReversed, bool isInFront)
 {
-    std::vector<SPoint> added = other.Points(); // a copy to reverse; `other` may also be this spline
+    std::vector<SPoint> added = other.Points(); // copied, because it may be reversed, and `other` may be this spline
     if (added.empty()) return;
     if (isReversed) std::ranges::reverse(added);
     if (isInFront)
@@ -130,15 +130,17 @@ float CPlugSpline3D::GetPolylineLength() const
 
 void CPlugSpline3D::UpdateSamples()
 {
-    // Even a lane through a whole map has far fewer chords than kMaxChords. A damaged lane may be endless.
+    // A chord is the straight line between two samples. Chords become longer than kLongestChord if there would be more
+    // than kMaxChords of them, because a damaged file may hold a lane of any length. Even a lane through a whole map
+    // needs far fewer.
     constexpr float kLongestChord = 1, kMaxChords = 100'000;
     if (!m_Samples.empty()) return;
     Keys->GetLength(EFuncTransInterp::Cubic, std::max(kLongestChord, GetPolylineLength() / kMaxChords), &m_Samples);
     if (IsClosed()) TrimClosingSamples();
 }
 
-// Removes the last samples of a loop that have passed its start or come too near it. The first sample is the start
-// itself, so the search begins after it.
+// A closed spline ends where it starts. Removes the samples near its end that have already passed the start, or come
+// too near it. The first sample is the start itself, so the search begins after it.
 void CPlugSpline3D::TrimClosingSamples()
 {
     constexpr size_t kSearchedCount = 30;

@@ -43,8 +43,8 @@ private:
     const CFastBuffer<SPoint>& Points() const { return Keys->Track.Keys; }
     void ArchivePoints(CClassicArchive& archive);
     bool DoEndsMeet() const;
-    // Returns what tools read as the member Translate: always 0. So a tool that sets only Translate.y moves the spline
-    // only along y.
+    // Returns what tools read from the member Translate, by which they move the spline. It is always 0: a tool that
+    // sets only Translate.y leaves x and z at 0, and so moves the spline only along y.
     GmVec3 GetNoOffset() const { return {}; }
     void ResetTimesAndSamples(bool isClosed);
     void Join(const CPlugSpline3D& other, bool isReversed, bool isInFront);

@@ -15,8 +15,9 @@ class CPlugTrafficShapedTrajectory : public CMwNod {
     // Returns the distance of the last point. If Closed is set, adds the way back to the first point, and takes it to
     // be as long as the way between the last two points.
     float GetLength() const;
-    // Returns the pose at `distance`, or beyond an end the pose at that end. `cursor` may hold anything. A caller that
-    // keeps it finds the next pose at once.
+    // Returns the pose at `distance`. If `distance` lies beyond an end of the lane, returns the pose at that end.
+    // `cursor` tells where the search begins, and receives where it has ended. It may hold any value at first. A caller
+    // that passes it again finds the next pose faster.
     GmTransQuat GetLocationAt(float distance, u32* cursor) const;
 
     bool Closed = false;

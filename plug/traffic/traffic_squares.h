@@ -35,7 +35,7 @@ class CPlugTrafficZoneSquares : public CPlugTrafficSquares {
     float Acceleration = 0.01f;
     float PitchSpeed = 20, YawSpeed = 20;
 
-    // The state of the simulation. No code sets it.
+    // How the traffic moves at the moment. No code sets these values.
     float CurrentSpeedPerMs = 0;
     float CurrentYaw = 0, CurrentPitch = 0;
     s32 CurrentIndex = -1;

@@ -93,7 +93,8 @@ TEST(TrafficGraph, FindsALaneByItsEnds)
     EXPECT_EQ(find(0.0021f).first, -1);
     EXPECT_EQ(find(5).first, -1);
     EXPECT_EQ(find(1), std::pair(0, false));
-    // A point 0.19 m off is near enough, because the tolerance grows with the coordinates.
+    // The lane ends at x = 100. A point 0.19 m away still counts as its end, because the tolerance grows with the
+    // coordinates.
     EXPECT_EQ(find(100.19f), std::pair(1, false));
     graph.RemoveSpline(0);
     EXPECT_EQ(find(1), std::pair(0, true));

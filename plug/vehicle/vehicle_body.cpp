@@ -13,10 +13,10 @@ using enum EPlugVertexUsage;
 using CEntries = std::span<const SPlugVehicleGeomEntry>;
 
 constexpr const char* kQualityNames[kVehicleQualityCount] = { "Low", "Medium", "High" };
-// vertices are numbered with 16 bits, and entries with 8
+// limits for one visual, which numbers its vertices with 16 bits, and the pieces of the body in it with 8
 constexpr size_t kMaxVertices = 65535, kMaxEntries = 256;
 constexpr size_t kMaxIndices = 6 * kMaxVertices; // a closed mesh without seams has about six indices for each vertex
-constexpr float kMinPartHalfSize = 0.001f;       // a flat part would turn without resistance
+constexpr float kMinPartHalfSize = 0.001f;       // a part as thin as a line would have no inertia about its axis
 
 struct SPartVertex {
     GmVec3 Pos, Normal;
@@ -46,7 +46,7 @@ template <class Vertex> CPlugVisualIndexedTriangles& AddGeometry(CPlugSolid2Mode
     return *visual;
 }
 
-// The vertices and triangles of an entry, as views into its visuals.
+// The vertices and triangles of one piece of the body. They are not copied, but stay in the visuals of `entry`.
 struct SSource {
     explicit SSource(const SPlugVehicleGeomEntry& entry)
     {
@@ -79,14 +79,14 @@ size_t CountVertices(CEntries entries)
     return count;
 }
 
-// Returns false if the entries are too large for one visual. Counts before anything is copied, because many trees may
-// share one mesh, which is copied for each of them.
+// Returns false, and sets `messages` to the reason, if the pieces of the body in `entries` do not fit into one visual.
+// This is checked before any mesh is copied, because many trees may share one mesh, which is copied for each of them.
 bool FitsOneVisual(CEntries entries, CFastString& messages)
 {
     size_t indexCount = 0, storedCount = 0;
     for (const SPlugVehicleGeomEntry& entry : entries) {
         indexCount += GetIntactFrame(*entry.NormalVisual).IndexCount;
-        storedCount += entry.NormalVisual->GetVertexCount(); // also counts frames that are not shown
+        storedCount += entry.NormalVisual->GetVertexCount(); // all vertices, also those of a damaged shape
     }
     constexpr size_t kMaxFrames = 4;
     if (const size_t count = std::max(CountVertices(entries), storedCount / kMaxFrames); count > kMaxVertices)
@@ -216,7 +216,8 @@ template <class Vertex> void MergeMaterialList(SPlugVehicleVisQuality& record, C
     visual.ComputeBBox();
 }
 
-// Eight zones lie around the body at half its height, and one on its top.
+// Places the damage zones: eight around the body at half its height, and one on its top. A hit can damage the two zones
+// that are nearest to it.
 void PlaceDamageZones(SPlugVehicleVisQuality& record)
 {
     const GmBoxAligned box = record.Solid->GetBox();

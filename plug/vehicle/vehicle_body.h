@@ -13,9 +13,8 @@ struct SPlugVehicleBodyOptions {
     float DamperMinLen = -2, WheelOffsetY = 0;
 };
 
-// Makes a body of an artist's solid, which has a tree for each piece. The body has one visual for each material, and a
-// skeleton with a joint for each piece. The solid and the shared model stay as they are. Returns false, and leaves
-// `target` as it was, if that fails.
+// Makes the body of a car from an artist's solid, which has a tree for each piece. The body has one visual for each
+// material, and a skeleton with a joint for each piece. If this fails, returns false, and leaves `target` as it was.
 bool BuildQualityFromSolid(const CPlugVehicleVisModelShared* shared, const CPlugSolid& solid,
                            const SPlugVehicleBodyOptions& options, SPlugVehicleVisQuality& target,
                            CFastString& messages);

@@ -21,7 +21,7 @@ struct VehicleBody : testing::Test {
     bool Build(const std::vector<SCarTree>& trees) { return Build(*MakeCarSolid(trees)); }
     CPlugVisual& Visual(u32 geom) { return *Body.Solid->ShadedGeoms[geom].Visual; }
 
-    // Reads a value as a device does: by its place in the vertex.
+    // Reads a value as a graphics device does: by its offset in the vertex, in bytes.
     template <class T> T Read(u32 geom, u32 vertex, u32 offset)
     {
         const SPlugVertexData data = Visual(geom).VertexStreams[0]->FindVertexData(EPlugVertexUsage::Position);
@@ -127,7 +127,7 @@ TEST_F(VehicleBody, VerticesStandWhereTheirTreesDo)
 {
     const auto intact = MakeBoxVisual(), damaged = MakeBoxVisual({ { 0, -0.05f, 0 }, { 0.1f, 0.05f, 0.2f } });
     damaged->NegNormals();
-    const GmIso4 place = At(0.5f, 1, 0, 1); // the joint has another place: that of "sHood"
+    const GmIso4 place = At(0.5f, 1, 0, 1); // the place of "dHood" and "@dHood"; the hood's joint is at "sHood"
     const auto solid = MakeCarSolid({ { "sHood", MakeBoxVisual(), At(0, 1, 0) },
                                       { "dBody" },
                                       { "@dHood", damaged, place },
@@ -239,7 +239,7 @@ TEST_F(VehicleBody, PlacesItsLights)
 TEST(VehicleZones, FindsTheTwoNearestZonesInOrder)
 {
     u32 seed = 1;
-    const auto point = [&] { // all points lie on a grid, so that many are equally near
+    const auto point = [&] { // all points lie on a grid, so that often several zones are equally near
         const auto number = [&] { return std::floor(GmRandRealSeeded(&seed, -2, 3)); };
         return GmVec3{ number(), number(), number() };
     };

@@ -221,9 +221,10 @@ bool CPlugVehicleBodyTrees::AddGeometryTree(const CPlugTree& tree, CMwId name)
     return AddEntry(entry, *slot);
 }
 
-// Adds an entry to the list of `slot`. If the first entry of this piece in the list has the same MaterialChar, the new
-// tree completes that entry: one of the two trees must show the piece intact, and the other one damaged. Returns false
-// if the two trees do not fit together.
+// Adds `entry` to the list of `slot`. A piece of the body can have two trees, one for its intact shape and one for its
+// damaged shape, which together are one entry. So if the first entry of this piece in the list has the same
+// MaterialChar, the new shape is added to that entry. Returns false if the two trees do not fit together, for example
+// because both are intact.
 bool CPlugVehicleBodyTrees::AddEntry(const SPlugVehicleGeomEntry& entry, EVehicleMaterialSlot slot)
 {
     std::vector<SPlugVehicleGeomEntry>& list = Lists[slot];

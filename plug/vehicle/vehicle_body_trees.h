@@ -25,8 +25,8 @@ CMwId GetModernTreeName(CMwId tree);
 // the tree itself.
 GmIso4 GetPlaceWithoutScale(const GmIso4& tree);
 
-// Recognizes the trees of an artist's car by their names. Puts lights and exhausts into the record, and sorts the
-// geometry by its materials.
+// Recognizes the trees of an artist's car by their names. Puts lights and exhausts into `record`, which is the new
+// body, and the geometry into `Lists`, which has a list for each material.
 class CPlugVehicleBodyTrees {
 public:
     CPlugVehicleBodyTrees(const SPlugVehicleLook& look, EVehicleQuality quality, bool refusesOldGeometry,

@@ -8,12 +8,14 @@ namespace {
 
 using CTuning = CPlugVehicleCarPhyTuning;
 
-// For lists of fields: the version number of a chunk that has only had one version.
+// Stands for the version number where a chunk lists its fields, as in STORES(SFirstVersion(), ...). Only for chunks
+// that have had a single version.
 struct SFirstVersion {
     void Archive(CClassicArchive& archive) { DoKnownVersion(archive, 0); }
 };
 
-// For lists of fields: SInputSmoothing and SDriftSmoothing each stand for fields that several chunks hold together.
+// SInputSmoothing and SDriftSmoothing stand for three fields each where a chunk lists its fields, because several
+// chunks hold these three together.
 struct SInputSmoothing {
     CTuning& It;
     void Archive(CClassicArchive& archive)
@@ -147,7 +149,7 @@ void DoLanding(CTuning& it, CClassicArchive& archive)
     if (version == 3) DoFields(archive, OldReals<2>());
     if (version >= 4)
         DoFields(archive, it.AfterJumpOrientationAngularSpeedThreshold);
-    else // older cars have no AfterJumpOrientationForce, whatever coefficient they stored
+    else // older cars drive without AfterJumpOrientationForce, so the coefficient in their files is ignored
         it.AfterJumpOrientationForceCoef = 0;
 }
 

@@ -41,7 +41,8 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     void GearAdd(); // adds a gear that is like the last one
     void GearSub();
 
-    // Values of curves that need more than a call of EvaluateAtSpeed: a factor, a ratio or another unit.
+    // Read values from curves. Unlike the curves, these functions take and return speeds in metres a second, and take
+    // `damperLength` in metres. GetAccelWhileSlipping also applies SlipAccelScale.
     float GetAccelWhileSlipping(float speed) const;
     float GetDamperLoad(float damperLength) const;
     float GetDonutSpeed(float pivotDistance) const;
@@ -168,9 +169,9 @@ class CPlugVehicleCarPhyTuning : public CPlugVehiclePhyTuning {
     float AdherenceAntiSteerUpCoef = 1;
     float AdherenceAccelDirYCoef = 0;
 
-    // While a car with `NormalEnv` stands on its wheels, the normal of a contact beside the car can be turned towards
-    // the car. For this purpose, BodyNormalEnv_... and WheelNormalEnv_... describe the shape of the body and the
-    // wheels.
+    // If `NormalEnv` is set, the direction in which a wall pushes a car that stands on its wheels can depend on where
+    // the wall touches the car. For this purpose, BodyNormalEnv_... and WheelNormalEnv_... describe the shape of the
+    // body and the wheels.
     bool NormalEnv = false;
     float BodyNormalEnv_FlatZoneYMin = 0.2f;
     float BodyNormalEnv_FlatZoneYMax = 0.6f;

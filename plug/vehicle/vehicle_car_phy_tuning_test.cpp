@@ -22,7 +22,7 @@ const std::string kCurve = R"(01 00 00 00  00 A0 01 05
 
 std::string Word(u32 value) { return ToHex({ reinterpret_cast<const u8*>(&value), sizeof value }); }
 
-// Returns words that are valid for any field except the count of a list.
+// Returns `count` values of 32 bits that are valid for any field of a chunk, except for the length of a list.
 std::string Blanks(u32 count) { return ToHex(std::vector<u8>(count * sizeof(u32), 0xFF)); }
 
 } // namespace

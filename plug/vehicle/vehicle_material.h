@@ -10,7 +10,7 @@ class CPlugVehicleMaterial : public CMwNod {
 
     u8 MaterialId = 0; // the surface's id
     float Speed = 1, AccelerationCoef = 1, BrakeCoef = 1, Grip = 1;
-    float VibrationMax = 0.5f, VibrationSpeedCoef = 0; // still in use, but only old files hold these two
+    float VibrationMax = 0.5f, VibrationSpeedCoef = 0; // used, but no longer saved: only older files hold them
     CMwNodRef<CPlugBitmap> MaterialHeightDetailBitmap;
     GmVec2 MaterialHeightDetailBitmapScale{ 32, 32 };
     float Rumble_BumpsSpacing = 2.5f, Rumble_VibrationCorrection = 1;

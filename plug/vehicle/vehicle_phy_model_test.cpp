@@ -221,7 +221,7 @@ TEST(VehicleFiles, DamagedFilesFailWithoutTakingMemory)
         { shared, "06 80 0E 09  00 C2 EB 0B", "Corrupted count" }, // 200 million entries
         { shared, "06 80 0E 09  04 00 00 00", "Corrupted count" },
         { model, "00 A0 0E 09  05 00 00 00", "Corrupted count" },
-        // A camera, where a curve belongs.
+        // This chunk holds a camera instead of a curve.
         { tuning, "24 D0 0E 09  01 00 00 00  00 F0 0E 09  01 DE CA FA", "wrong class" },
     };
     for (const auto& [nod, chunk, report] : cases) {

@@ -13,8 +13,9 @@ class CPlugVehicleVisEmitterModel : public CMwNod {
     EKind Kind = Ground;
     std::array<CMwNodRef<CPlugParticleEmitterModel>, 3> ParticleModels; // one for each level of detail
     CMwNodRef<CPlugParticleEmitterModel> VideoParticleModel;
-    // `Wheel` or `Light` says where an emitter of the kind Ground is, `Light` where a LightTrail is; -1: not set. With
-    // a MaterialGroup other than -1, an emitter at a wheel works only while the wheel touches a surface of this group.
+    // An emitter of the kind Ground can be at a wheel or a light, and a LightTrail at a light. `Wheel` and `Light` are
+    // their indices; -1: none. With a MaterialGroup other than -1, an emitter at a wheel works only while the wheel
+    // touches a surface of this group.
     s32 MaterialGroup = -1, Wheel = -1, Light = -1;
     bool NeedsSkid = false, NeedsForcedSkid = false;
 

@@ -20,7 +20,7 @@ TEST(VehicleVisEmitterModel, SavesALoadedFileUnchanged)
         AroundReals({ 1,                                            // the value of AlignToVelocity
                       0x090E6003, 7.f, 8.f, 9.f, 1.f, 2.f, 3.f,     // PositionIfVelocityAligned, BoxHalfSize
                       0x090E6004, 10, -1, -1, -1, 2, 3, 4, 1, 0, 0, // all values from Kind to NeedsSkid
-                                                                    // and, in the next line, Location
+                                                                    // the next line holds Location
                       0, 0, 1.f, 0, 1.f, 0, -1.f, 0, 0, 7.f, 8.f, 9.f },
                     { 0x090E6005, 1, 0x090E6006, -1 }));
     CPlugVehicleVisEmitterModel emitter;

@@ -67,7 +67,7 @@ namespace {
 constexpr std::u16string_view kBodyNames[kVehicleQualityCount] = { u"MainBody", u"MainBodyHigh", u"MainBodyVeryHigh" };
 constexpr u32 kMaxVerticesOfQuality[kVehicleQualityCount] = { 4250, 20000, 100000 };
 constexpr GmVec3 kLowestCorner = { -1.5f, -0.2f, -3 }, kHighestCorner = { 1.5f, 2.5f, 3 };
-// Boxes hold a centre and half sizes, from which corners come out slightly wrong.
+// A box holds its centre and half its size. Corners that are computed from these have small rounding errors.
 constexpr float kCornerTolerance = 0.00001f;
 
 bool IsWithinCorners(const GmVec3& min, const GmVec3& max, float room = kCornerTolerance)
@@ -78,7 +78,7 @@ bool IsWithinCorners(const GmVec3& min, const GmVec3& max, float room = kCornerT
 }
 
 // Returns false if the damaged shape reaches more than `kRoomForDents` outside the box that the body may fill. There is
-// a limit because players see the damage of each other's cars.
+// a limit because other players see the damaged car, too.
 bool IsDamageWithinCorners(const CPlugSolid2Model& body)
 {
     constexpr float kRoomForDents = 0.5f;
@@ -152,8 +152,8 @@ CMwNodRef<CPlugSolid2Model> CopyOf(const CMwNodRef<CPlugSolid2Model>& solid)
     return copy;
 }
 
-// Gives each geometry of a solid the material of its slot, as the applied skin makes this material. Drops the solid if
-// a material is missing.
+// Gives each geometry of a solid the material for its slot. Loads the material anew, so that it has the textures of the
+// applied skin. Sets `solid` to null if a material is missing.
 void ResolveMaterials(const SPlugVehicleLook& look, CMwNodRef<CPlugSolid2Model>& solid, CFastStringInt& log)
 {
     if (!solid) return;
@@ -188,7 +188,7 @@ CPlugLight* TakeOwnProjector(CPlugSolid2Model& body, s32 index)
     GxLight* const light = shared ? shared->GetLight() : nullptr;
     if (!light || light->GetLightKind() != GxLight::Frustum) return nullptr;
     const CMwNodRef<CPlugLight> copy = CloneNodViaArchive(*shared);
-    // if the light has a file of its own, the copy still refers to that light, so the light is copied, too
+    // a GxLight with a file of its own is not copied with the CPlugLight that refers to it, so it is copied here
     if (copy->GetLight() == light) {
         copy->SetLight(CloneNodViaArchive(*light).Get());
         shared->SetLight(light);

@@ -23,9 +23,9 @@ class CPlugVehicleVisModel : public CMwNod {
         kSoundCount
     };
 
-    // Creates an instance with the body of the last folder that has a usable one, otherwise with the default body, and
-    // with the textures and sounds of the skin that is applied. The instance has no solid if there
-    // is no body, or if a material is missing.
+    // Creates an instance with the textures and sounds of the skin that is applied. Its body comes from the last of the
+    // `skinFolders` that has a usable one. If none has, the default body is used. The instance has no solid if there is
+    // no body, or if a material is missing.
     CMwNodRef<CPlugVehicleVisModel> CreateInstance(std::span<CSystemFids* const> skinFolders, EVehicleQuality quality);
 
     // Returns false, and adds the reason to `messages`, for a body that is too large or too fine for the quality.

@@ -18,8 +18,8 @@ template <class... Id> void DoNames(CClassicArchive& archive, Id&&... names)
 }
 constexpr u32 kSmallestName = 2 * sizeof(u32);
 
-// This chunk holds only the number of entries. The names, wheels, dampers and lights of the entries are in chunks of
-// their own.
+// Reads or writes only the length of SharedEntries. The names, wheels, dampers and lights of these entries are in
+// chunks of their own.
 void DoEntryCount(CShared& model, CClassicArchive& archive)
 {
     archive.DoCount(&model.SharedEntries, 2 * kSmallestName);
@@ -70,7 +70,7 @@ void DoLights(CShared& model, CClassicArchive& archive)
     }
 }
 
-// Skips the list of records that files hold for each entry, because nothing uses it any more.
+// Skips a list that files hold for each of the SharedEntries, because nothing uses these lists any more.
 void SkipEntryRecords(CShared& model, CClassicArchive& archive)
 {
     for (size_t entry = 0; entry < model.SharedEntries.size(); ++entry) {

@@ -62,7 +62,7 @@ class CPlugVehicleVisModelShared : public CMwNod {
     CPlugVehicleVisModelShared();
     void OnArchiveRead() override; // sets `Stretches` for the dampers of the suspensions, whatever the file says
 
-    u32 FindEntryIndex(u32 detailLevel) const; // returns 0 if no entry has the key, even if there are no entries at all
+    u32 FindEntryIndex(u32 detailLevel) const; // returns 0 if no entry has this level, even if the list is empty
     void UpdateDamageTables();
 
     float PilotHeadImpulseInMax = 10, PilotHeadImpulseOutMax = 15;
@@ -74,8 +74,8 @@ class CPlugVehicleVisModelShared : public CMwNod {
 
     float DamageRelSpeedThreshold_Base = 15, DamageRelSpeedCoef_Base = 0.05f;
     float DamageRelSpeedThreshold_Top = 1, DamageRelSpeedCoef_Top = 0.05f;
-    // The threshold and the coefficient of each damage point. UpdateDamageTables computes them from the four values for
-    // Base and Top.
+    // For each damage zone, the speed above which a hit causes damage, and the factor that turns the speed of a hit
+    // into damage. UpdateDamageTables copies both from the four values above: those with Top are for the car's top.
     std::array<float, kDamageZoneCount> DamageRelSpeedThresholds, DamageRelSpeedCoefs;
     float DamageWheelTwistAngleDeg = 1, DamageBodyTwistAngleDeg = 4;
 

@@ -104,7 +104,7 @@ TEST_F(VehicleVisModel, ReadsOldChunks)
     EXPECT_TRUE(Load(*Car, MakeStoredObject(0x0A04D001, { 0, -1 })));
 }
 
-// Players see the damage of each other's cars, so a dent must not reach far.
+// The damaged shape of a part must not reach far out of the car, because it could block the view of other players.
 TEST_F(VehicleVisModel, LimitsTheSizeOfTheDamagedShape)
 {
     for (const bool isFar : { false, true }) {

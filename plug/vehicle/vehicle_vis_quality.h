@@ -10,7 +10,8 @@
 inline constexpr const char* kVehiclePartNames[kVehiclePartCount] = { "LDoor", "RDoor", "Hood", "Trunk" };
 enum EVehicleQuality : u32 { kVehicleLow, kVehicleMedium, kVehicleHigh, kVehicleQualityCount };
 
-// In a new body, each geometry has one of these numbers in the place of its material.
+// The kinds of material on a car. In a body that has just been built, the MaterialIndex of each geometry is one of
+// these numbers. Later it is an index in the solid's Materials.
 enum EVehicleMaterialSlot : u32 { kSlotSkin, kSlotGlass, kSlotDetails, kSlotPilot, kSlotWheels, kVehicleSlotCount };
 
 // The vertices of a body, as its vertex streams store them.
@@ -48,8 +49,8 @@ struct SPlugVehicleZoneBinding {
     u8 Zones[2] = {}; // the two nearest damage zones, the nearest first
     float Weights[2] = { 1, 0 };
 };
-// Returns the two zones whose points are nearest. If several points are equally near, the earlier one counts. If the
-// distances give no weights, the first zone has all the weight.
+// Returns the two zones whose points are nearest. If several points are equally near, the earlier one counts. If no
+// weights can be computed, for example because both points lie at `position`, the first zone has all the weight.
 SPlugVehicleZoneBinding FindTwoNearestZones(std::span<const GmVec3> points, const GmVec3& position);
 
 // A car's body at one level of quality, with what scenes need to know of its shape.
@@ -82,7 +83,8 @@ struct SPlugVehicleVisQuality {
         { CMwId("TrunkGlass"), CMwId("Trunk") },
     };
 
-    // The doors, the hood and the trunk: their shapes and bodies once they have come off, and how they swing before.
+    // The doors, the hood and the trunk. PartMotions tells how they swing on their hinges and fly off. The other three
+    // lists hold their meshes, rigid bodies and collision shapes for the time after they have come off.
     CMwNodRef<CPlugSolid2Model> PartSolids[kVehiclePartCount];
     GmRigidBodyParams PartBodies[kVehiclePartCount];
     GmSurfRef PartSurfaces[kVehiclePartCount];

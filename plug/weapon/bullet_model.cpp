@@ -194,7 +194,7 @@ MW_CLASS_TABLE(CPlugBulletModel) = {
                                                 bullet.SizeXScreenPercentMax, bullet.SizeYScreenPercentMax);
             if (version >= 3) DoFields(archive, bullet.BitmapCrosshairTriLaser);
         }},
-        // Bullets were objects of the game once. The base class of these objects held the id.
+        // The class of bullets once had another base class, which saved the id in this chunk.
         {0x03008000, kReadOnly, STORES(it.Id)},
     },
 };

@@ -10,8 +10,8 @@
 #include "tests/members.h"
 #include "tests/nearly.h"
 
-// Returns the settings in an old version: `given` names words by their place after the version. All other words are
-// kNone.
+// Returns a stored bullet with settings of an old version: the version number, then `wordCount` values. `given` holds
+// some of these values, with their places behind the version number. All others are kNone.
 static std::vector<u8> OldSettings(u32 version, u32 wordCount, std::vector<std::pair<u32, SWord>> given)
 {
     std::vector<SWord> words(wordCount, kNone);

@@ -133,7 +133,8 @@ SSceneAim CSceneMgrBulletPhy::AimTest(const CHmsCollZone& zone, const SSceneGun&
     if (LaserVsBullet && HitBullet(BulletCapsules, gun, model->BulletVsRadiusMargin, laser, nearest->Time, &aim))
         return aim;
 
-    // Looks for an actor that the shot only just misses, along the last ray that hits no actor.
+    // A laser has three rays. Along the last one that hits no player, looks for a player whom the laser narrowly
+    // misses.
     const auto missing = std::ranges::find_if_not(hits.rbegin(), hits.rend(), IsPlayer);
     if (missing != hits.rend()) {
         const GmVec3 way = rays[size_t(hits.rend() - missing - 1)].Displacement * std::min(missing->Time, 1.f);

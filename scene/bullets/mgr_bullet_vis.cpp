@@ -37,8 +37,8 @@ void CSceneMgrBulletVis::SetModels(std::vector<CMwNodRef<CPlugBulletModel>> mode
     if (GetScene()) SetParticles(GetScene()->GetManager<CSceneMgrParticle>());
 }
 
-// Registers the particles of the models with `particles`, so that they exist before the first shot. If the manager
-// changes, everything that is shown is removed, because the old manager shows it.
+// Registers the particles of the bullet models with `particles`, so that they exist before the first shot. If the
+// manager changes, removes all bullets and beams that are shown, because the old manager draws them.
 void CSceneMgrBulletVis::SetParticles(CSceneMgrParticle* particles)
 {
     if (particles == m_Particles.Get()) return;

@@ -40,7 +40,8 @@ TEST(CharPhyPreset, JumpSpeedsMakeUpForAirFriction)
     EXPECT_GT(preset.WallJumpSpeedH, 5.566f);
 }
 
-// The search for a jump must end for each of these models.
+// The speed of a jump is found by a search. The search must end even if the model has an impossible gravity or
+// friction.
 TEST(CharPhyPreset, JumpSearchEndsForInvalidModels)
 {
     constexpr float kInf = std::numeric_limits<float>::infinity(), kNan = std::numeric_limits<float>::quiet_NaN();

@@ -115,7 +115,7 @@ bool IsFinite(const SSceneEvent& event)
 
 void AddHit(SCharVisInstance& instance, const SSceneEvent& event)
 {
-    // Free entries have time 0, and so are taken first.
+    // The new hit replaces the oldest one. Free entries have time 0, so they are filled first.
     const auto oldest = std::ranges::min_element(instance.HurtRing, {}, &SCharVisInstance::SHit::Time);
     *oldest = { std::max(event.Time, 1u), event.Vectors[0] };
 }

@@ -21,7 +21,7 @@ struct SCharVisFlags {
     bool IsSpeaking() const { return Word & 1 << 5; }
     u32 GetEvolutionIndex() const { return (Word >> 6 & 0xF) < 3 ? Word >> 6 & 0xF : 0; }
     u32 GetGroundSurfaceId() const { return (Word >> 10 & 0xFF) < 45 ? Word >> 10 & 0xFF : 0; }
-    u32 GetLifeCounter() const { return Word >> 18 & 0xFF; } // changes when the character starts anew
+    u32 GetLifeCounter() const { return Word >> 18 & 0xFF; } // changes when the character begins a new life
     u32 GetDisplayMode() const { return Word >> 28 & 7; }
 
     u32 Word;
@@ -61,7 +61,7 @@ struct SCharVisInstance {
     void ReleaseAnimLink();
 
     SSceneCharVisState State;
-    SSceneCharVisState Previous;        // the former State, with which UpdateSim compares the new one
+    SSceneCharVisState Previous;        // the State of the last frame, with which UpdateSim compares the new one
     const CMwNodRef<CSceneMobil> Mobil; // the character's sounds are attached to this mobil
     CMwNodRef<CSceneCharVisModelHandle> ModelHandle;
     CMwNodRef<CPlugCharPhyModel> PhyModel;
@@ -70,11 +70,11 @@ struct SCharVisInstance {
     // HasFakeShadow and HasShadow only count while the character is visible.
     SSceneVisItemFlags Display = { .HasFakeShadow = true, .HasShadow = true };
     bool IsShown = true;
-    bool HidesGlowAndShield = false, HasTacticalTeamLight = false; // for the game to set
+    bool HidesGlowAndShield = false, HasTacticalTeamLight = false; // no code sets HasTacticalTeamLight
 
     u32 VisualId = 0xFFFFFFFF; // the id of the character's visual in the zone
     CHmsSolidVisCst_Dynamic* VisCst = nullptr;
-    u32 VisualEvolutionIndex = 0xFFFFFFFF; // the skin of the present visual
+    u32 VisualEvolutionIndex = 0xFFFFFFFF; // which of the model's Evolutions is shown
     CMwNodLink<CSceneMgrAnim> AnimManager; // the manager that owns AnimLink
     SAnimChar* AnimLink = nullptr;
     float VisMinY = 0, VisMaxY = 0;

@@ -172,7 +172,8 @@ void CSceneMgrCharVis::ReleaseModelEntry(const CSceneCharVisModelHandle& handle)
 void CSceneMgrCharVis::SetCinematicLibrary(CPlugAnimFile* library)
 {
     CinematicLibrary = library;
-    // Binds null first: while the former binding is held, GetSkelBinding returns that one again, without the new clips.
+    // Binds null first, which releases the present bindings. Otherwise, GetSkelBinding would return them again, without
+    // the clips that `library` has got since they were made.
     for (CPlugAnimFile* bound : { static_cast<CPlugAnimFile*>(nullptr), library }) {
         for (const std::unique_ptr<SCharVisModelEntry>& entry : m_ModelEntries) entry->BindCinematics(bound);
         for (const std::unique_ptr<SCharVisInstance>& instance : m_Instances)
@@ -461,8 +462,8 @@ static const GmIso4* FindHand(const SCharVisInstance& instance)
     return player ? instance.GetJoint(player->Evolutions[instance.VisualEvolutionIndex].RightHandJoint) : nullptr;
 }
 
-// Lets the beam start at the hand. For a camera that looks through the character's eyes, the beam starts in the picture
-// or close to its edge, or is hidden.
+// Sets where the beam between a character and its attractor starts: at the character's hand. If a camera looks through
+// the character's eyes, the beam starts in the picture or close to its edge, or is hidden.
 void CSceneMgrCharVis::PlaceAttractorBeam(SCharVisInstance& instance) const
 {
     const SSceneCharVisState& state = instance.State;

@@ -6,7 +6,8 @@
 
 class CSceneMgrAnim;
 
-// What a scene keeps for one look, and shares between all characters that have it.
+// What a scene keeps for each look of a character (CSceneCharVisModelHandle). All characters with this look share the
+// entry.
 struct SCharVisModelEntry {
     SCharVisModelEntry(CSceneCharVisModelHandle& handle, CHmsZone* zone, CSceneMgrParticle* particles);
     SCharVisModelEntry(const SCharVisModelEntry&) = delete;
@@ -43,7 +44,8 @@ class CSceneMgrCharVis : public CSceneManager {
     void ResetEffects(SCharVisInstance& instance);
     std::span<const std::unique_ptr<SCharVisInstance>> GetInstances() const { return m_Instances; }
 
-    // Keeps a look ready, even while no character has it, until ReleaseModelEntry has been called as often.
+    // Keeps the look of a character ready, even while no character has it. The look is released when ReleaseModelEntry
+    // has been called as often as AddModelEntry.
     SCharVisModelEntry& AddModelEntry(CSceneCharVisModelHandle& handle);
     void ReleaseModelEntry(const CSceneCharVisModelHandle& handle);
 

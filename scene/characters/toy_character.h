@@ -13,8 +13,8 @@ class CSceneToyCharacter : public CSceneToy {
     MW_CLASS(CSceneToyCharacter, CSceneToy)
 
     SCharVisInstance* GetCharVis() const; // null if no scene shows it
-    // Sets the visuals. Other code that creates them, instead of this toy, must clear AutoCharVis before the toy comes
-    // into a scene.
+    // Sets the character's visuals. By default, the toy creates them itself when it comes into a scene. Other code that
+    // creates them must clear AutoCharVis before that.
     void SetCharVis(CSceneMgrCharVis& manager, SCharVisInstance* charVis);
 
     GmVec3 GetVisVelocity() const override;

@@ -101,8 +101,8 @@ SCharLaunch SolveLaunch(const CPlugCharPhyModel& model, const GmVec3& target, fl
 {
     constexpr u32 kFlightMs = 10000, kMaxDoublings = 24;
     constexpr GmVec3 kUp = { 0, 1, 0 };
-    // A flight that is not vertical is simulated until it falls back to the straight line to `target`, so it must first
-    // rise above that line.
+    // Unless a flight is vertical, its simulation ends where the character falls back to the straight line from the
+    // start to `target`. So the flight must first rise above this line, and `steepness` must not be 0.
     steepness = steepness >= 0.01f ? steepness : 0.01f;
 
     GmVec3 way = target, launch = kUp, stopPlaneNormal;

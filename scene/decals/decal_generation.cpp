@@ -9,7 +9,9 @@
 
 namespace {
 
-using Corpora = std::vector<CMwNodRef<CHmsCorpus>>; // held, so that no new corpus gets the address of an old one
+// The objects of the scenery. If two of these lists differ, the scenery has changed. The lists keep removed objects
+// alive, because a new object at the same address would look like the old one.
+using Corpora = std::vector<CMwNodRef<CHmsCorpus>>;
 
 Corpora GetScenery(CHmsZone& zone)
 {

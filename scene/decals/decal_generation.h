@@ -23,7 +23,7 @@ struct SDecalCarrier {
     u64 SetMask;             // the sets of decals that the item may have, one bit for each
     GmVec3 BlockSize;
 };
-// Generates the decals of one carrier, and adds them to the lists.
+// Generates the decals of one carrier, and adds them to the lists in SGeneratedDecals.
 using FDecalGenerator = std::function<void(const SDecalCarrier&, SGeneratedDecals&)>;
 
 // Generates the decals of the scenery in the zone. Waits for the next frame every 300 ms, and begins anew if the

@@ -15,7 +15,7 @@ struct SDecalGrid {
     GmBoxAligned GetCellBox(const GmNat3& cell) const;
 };
 
-// Decals from many owners, one list after the other.
+// Lists of decals from several sources, such as layers. The decals are drawn together, but stay in their own lists.
 template <class T> using SDecalLists = std::vector<std::span<const T>>;
 
 // Puts the decals that share a cell and a model into one array. Returns these arrays.

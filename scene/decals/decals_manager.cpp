@@ -148,7 +148,7 @@ CMwRoutine CSceneDecalsManager::Draw()
 {
     const CMwNodRef<CSceneDecalsManager> held = this;
     m_Draw2d.DrawnCount = m_Draw3d.DrawnCount = DiscardCount3d = 0;
-    // Logs only changes of the static group, because the dynamic one changes often.
+    // Logs the use of memory only if decals of the static group have changed, because the dynamic group changes often.
     if (m_Groups[SDecalLayer::Static].IsDirty) LogCurrentMemoryStatus("Before DrawDecals");
     for (u32 group = 0; group < m_Groups.size(); ++group) co_await RebuildGroupIfDirty(SDecalLayer::EGroup(group));
     if (!Decal3dMobil) co_return;
@@ -201,8 +201,8 @@ CMwRoutine CSceneDecalsManager::RebuildGroupIfDirty(SDecalLayer::EGroup group)
     SGeneratedDecals generated;
     if (group == SDecalLayer::Static && m_LightmapValidity == Valid && SceneryDecalGenerator && m_Zone)
         co_await CreateBitmapsDecalsLayer(m_Zone.Get(), SceneryDecalGenerator, MapBlockSize, generated);
-    if (m_LightmapValidity != Valid) generated = {}; // the light may have become invalid meanwhile
-    if (Decal3dMobil) Build(group, generated);       // Decal3dMobil is null if the manager has ended meanwhile
+    if (m_LightmapValidity != Valid) generated = {}; // the light map may have become invalid during the generation
+    if (Decal3dMobil) Build(group, generated);       // Decal3dMobil is null if the manager has left its scene by now
 }
 
 void CSceneDecalsManager::Build(SDecalLayer::EGroup group, const SGeneratedDecals& generated)

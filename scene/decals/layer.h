@@ -14,7 +14,8 @@ struct SBitmapDecal : SDecalRef {
     bool IsFlat() const { return Model && Model->DiffuseA; }
 
     GmIso4 Location; // the z axis goes into the surface
-    // Where the surface lies in the zone's light map: negative until that is known, 1 if it has no baked light.
+    // The texture coordinates of the decal in the zone's light map: (-1, -1) until they are known, (1, 1) if the
+    // surface has no baked light.
     GmVec2 LightMapUv{ -1, -1 };
 };
 
@@ -56,10 +57,10 @@ struct SDecalLayer {
     // outside of it by their paths on the data drive. A missing file gets a model that stands in for it.
     void Archive(CClassicArchive& archive, CSystemFids& folder, std::vector<CMwNodRef<CPlugDecalModel>>& models);
 
-    // Further decals, beside the placed ones. They are drawn as they are.
+    // Further decals, beside the placed ones. They already have the form in which decals are drawn.
     std::vector<SPlugDecal2d> Decals2d;
     std::vector<SDecalDrawItem> Decals3d;
-    bool IsVisible = true; // does not hide the decals: if false, OnLightmapChange leaves their light as it was
+    bool IsVisible = true; // if false, OnLightmapChange does not update the decals' light; they are still drawn
     const s32 Priority;
 
 private:

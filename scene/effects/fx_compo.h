@@ -27,7 +27,7 @@ struct SFxPass {
 
     const char* Label;
     std::initializer_list<SSampler> Samplers;
-    const SFxProgram* PixelProgram = nullptr; // if null, the samplers make the colour, unless the effect sets a program
+    const SFxProgram* PixelProgram = nullptr; // null: the effect sets one later, or the samplers make the colour
     const SFxProgram* VertexProgram = nullptr;
     SPlugBlend Blend = kBlendOpaque;
 };
@@ -98,7 +98,7 @@ private:
         if constexpr (requires { ref.SetNod(nod); })
             ref.SetNod(nod);
         else
-            ref.Set(nod); // FidNodRef has no SetNod()
+            ref.Set(nod); // for a FidNodRef, which has no SetNod()
     }
 
     CMwNodLink<CHmsViewport> m_ResourceViewport; // the viewport for which the resources were made

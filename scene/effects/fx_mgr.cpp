@@ -71,9 +71,10 @@ void CSceneFxMgr::RenderEffects(CHmsTextureTarget& target)
         m_Root->PassInputOn(target);
 }
 
-// A chain may hold an effect twice, at different places. If a picture is made of several samples, the deeper effect is
-// used, because it works on each sample. Otherwise, the first effect is used. Other code only sets and switches the
-// first effect. While the deeper effect is used, it gets the settings of the first one, and is switched in its place.
+// The chain may hold two effects for the depth of field, and two for motion blur. While a picture is made of several
+// samples, the second effect is used, because it lies deeper in the chain, and works on each sample. Otherwise, the
+// first effect is used. Other code only sets and switches the first effect. While the second one is used,
+// CopySettingsFrom gives it settings of the first one, and it is switched in place of the first one.
 void CSceneFxMgr::UpdateAlternates()
 {
     const CSceneFxNod* const superSample = m_Root->FindNodOfClass(ClassIdOf<CSceneFxSuperSample>);

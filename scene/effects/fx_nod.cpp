@@ -34,7 +34,7 @@ void CSceneFxNod::ReadOldInputs(CClassicArchive& archive)
 {
     CFastBuffer<CMwNodRef<CSceneFxNod>> inputs;
     archive.DoUnversionedNodList(&inputs);
-    DoFields(archive, u32()); // skips the index of the input that was in use
+    DoFields(archive, u32()); // skips the index of the input in use: old nodes could have several
     SetStoredInput(inputs.empty() ? nullptr : inputs[0].Get(), archive);
 }
 
@@ -184,7 +184,8 @@ void CSceneFxNod::Refresh()
             node->Fx->CreateResources();
         if (!node->m_StandIn) node->Update();
     }
-    // A node that has a stand-in is updated after the stand-in.
+    // Nodes that have a stand-in are updated last, because they switch the stand-in. An update of the stand-in itself
+    // would switch it back.
     for (CSceneFxNod* node = this; node; node = node->NodInput.Get())
         if (node->m_StandIn) node->Update();
 }

@@ -18,7 +18,8 @@ class CSceneFxNod : public CMwNod {
     // effect is as it was. Effects that are always active stay on wherever they can be. Returns false if the effect
     // cannot be switched on. A true result does not mean that it is active: the scene may show no effects at present.
     bool SetIsActive(bool isWanted);
-    // Switches the effect after the answer of IsWanted may have changed. Returns the same as SetIsActive.
+    // To be called when the answer of IsWanted may have changed. Switches the effect as SetIsActive does, and returns
+    // the same.
     bool Update();
     // Switches the effect without asking IsWanted. Returns false if it cannot be active.
     bool ApplyIsActive(bool isActive);

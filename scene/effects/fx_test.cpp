@@ -188,8 +188,9 @@ TEST(SceneFx, ActiveEffectsReturnWhenFxAreEnabledAgain)
     EXPECT_EQ(world.Draw(), "Scene>Color0 B>Color0 A>Screen");
 }
 
-// Scenes can name the same file of effects. While the camera of a menu in another scene is active, the map has no
-// effects. The map must get its effects back afterwards.
+// Two scenes can name the same file of effects, but the chain of effects in it serves only one scene at a time. While
+// the camera of a menu in another scene is active, the map has no effects. The map must get its effects back
+// afterwards.
 TEST(SceneFx, SharedChainReturnsToTheMapAfterAMenu)
 {
     SEffectsScene map;

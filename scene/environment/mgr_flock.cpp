@@ -47,7 +47,8 @@ struct CSceneMgrFlock::SBird {
     GmIso4 Location = {};
     // Speeds along and around the bird's own axes. Velocity: to the side, up, ahead. AngularVelocity: pitch, yaw, roll.
     GmVec3 Velocity = {}, AngularVelocity = {};
-    // What the mobil shows, and since when.
+    // The state that the bird's model shows, and when its animation began. `Shown` may change later than `State`,
+    // because an animation is first played to its end.
     EState Shown = EState::Standing;
     s64 ShownSince = 0;
 

@@ -25,7 +25,7 @@ private:
 class CSceneMgrWeather : public CSceneManager {
     MW_CLASS(CSceneMgrWeather, CSceneManager)
 
-    // Takes the effects from the mood of a map. Each of them may be null.
+    // Sets the effects, which come from the mood of a map. Each of them may be null.
     void Setup(CPlugFxLightning* lightning, CPlugFxWindOnDecal* onDecal, CPlugFxWindOnTreeSprite* onTreeSprite);
     void UpdateVis() override;
 

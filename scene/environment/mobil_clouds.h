@@ -63,13 +63,13 @@ private:
     bool m_WeatherHasSun = false;
     u32 m_CountX = 4, m_CountZ = 4;
 
-    // What BuildInstances makes and finds out, except for `m_CameraFarZ`, which FollowFarZ sets. PlaceLightning fills
+    // Members that BuildInstances sets, except for `m_CameraFarZ`, which FollowFarZ sets. PlaceLightning fills
     // `m_Flashes`.
     bool m_IsBuilt = false, m_CanShowLightning = false;
-    CMwNodRef<CPlugBitmap> m_Bitmap; // the picture of the clouds, which the lighting state of the zone gets
+    CMwNodRef<CPlugBitmap> m_Bitmap; // the bitmap of the clouds' sampler "Clouds"; BuildInstances hands it to the zone
     float m_CameraFarZ = 0;
     GmVec2 m_LayerSize{ 16000, 16000 };
     std::vector<GmVec3> m_Starts;     // where the clouds are at time 0
-    float m_NearestCloudDistance = 0; // a distance; clouds at the origin itself do not count
+    float m_NearestCloudDistance = 0; // from the origin, at time 0; a cloud at the origin itself does not count
     std::vector<std::optional<SFlash>> m_Flashes;
 };

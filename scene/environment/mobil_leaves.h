@@ -14,7 +14,7 @@ class CSceneMobilLeaves : public CSceneMobil, private CHmsItem::CCallback {
     void OnAddedToScene() override;
 
     void AddEmitter(CMotionEmitterLeaves& emitter);
-    // Leaves of a removed emitter go on falling while another emitter is in view.
+    // Leaves that already fall from the emitter go on falling. All leaves are hidden while no emitter is in view.
     void RemoveEmitter(CMotionEmitterLeaves& emitter);
     void UpdateLeaves(SPlugTreeView& view);
 

@@ -7,8 +7,8 @@
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "scene/objects/toy.h"
 
-// Threads that follow the slopes of a field, and are drawn anew in each frame. Three points and some noise make the
-// field.
+// Lines in space that run down the slopes of an invisible field, and are drawn anew in each frame. The field is low
+// near three points, and some noise changes it.
 class CSceneToyFilaments : public CSceneToy {
     MW_CLASS(CSceneToyFilaments, CSceneToy)
 
@@ -22,7 +22,7 @@ private:
     void DrawGradient();
 
     float Alpha = 0.1f, k1 = 0.075f, k2 = 0.0125f, k3 = 3;
-    // Inertia: the share of a thread's last step that goes into its next one. MaxSpeed: the greatest length of a step.
+    // Inertia: the share of a line's last step that goes into its next one. MaxSpeed: the greatest length of a step.
     float MaxSpeed = 1;
     float Inertia = 0.6f;
     float NoiseAmp = 0.15f, NoiseFreq = 2;

@@ -62,7 +62,8 @@ GmVec4 GetGroupColor(const SHmsCollItem& item)
 
 bool IsFirstQuarter(u32 time) { return time / 250 % 2 == 0; }
 
-// Triggers of some kinds must be thinnest along one axis. Returns true for a trigger that is not.
+// Returns true if a trigger has a wrong shape. The box of a trigger must be thinnest along x for the kinds 12 and 13,
+// along y for 14 and 15, and along z for 16 and 17. DrawStatic lets the boxes of wrong triggers blink.
 bool IsMisshapen(const SHmsCollItem& item, const GmVec3& half)
 {
     if (item.GetGroup() != CSceneHelperMgrCollision::Detection) return false;
@@ -188,7 +189,7 @@ private:
 
 void DrawStatistics(const CHmsCollZone& zone, const SSceneHelperDrawSet& overlay)
 {
-    constexpr float kRight = 1.59f, kColumns[] = { 0.6f, 0.8f, 1, 1.2f }; // the columns are distances from kRight
+    constexpr float kRight = 1.59f, kColumns[] = { 0.6f, 0.8f, 1, 1.2f }; // kColumns holds distances from kRight
     CSceneDebugTextCursor({ kRight, 0.9f }, overlay, { .HasShadow = true }).Print("$0f0MgrCollision");
 
     CSceneDebugTextCursor cursor(

@@ -305,9 +305,9 @@ void CSceneMobil::CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) 
     const bool isScenery = GetClassId() == ClassIdOf<CSceneMobil>;
     if (!solid || !(solid->Model || isScenery)) return;
     CPlugSolid& model = solid->Model ? *solid->Model : *solid;
-    // Copies share the whole `model` if no skin is on. They also share `model` if it has a file of its own, because the
-    // file was loaded with the skin. Otherwise, copies share only the meshes of `model`. The rest is copied, so that
-    // the copies get the materials of the skin.
+    // Without a skin, copies share the whole `model`. With a skin, they share it only if it has a file of its own,
+    // because this file was loaded with the skin. Otherwise, copies share only the meshes of `model`. The rest is
+    // copied, so that the copies get the materials of the skin.
     if (model.Fid || CSystemFidParameters::GetCurrent().IsDefault()) return sharedWithCopies.push_back(&model);
     if (!model.GetTree()) return;
     for (const CPlugTree* tree : model.GetTree()->GetHierarchy())

@@ -36,8 +36,9 @@ class CSceneObject : public CMwNod, public SMotionSceneObject {
     virtual void RemoveFromSector(CSceneSector&) {}
     void RemoveFromScene();
 
-    // If `motion` is another kind of node, CreateMotionFromNode makes a motion from it. With `keepsPresent`, the
-    // present motion stays beside the new one, unless both are lists. Returns the motion that was set, or null.
+    // Sets the motion. If `motion` is another kind of node, such as a track, CreateMotionFromNode makes a motion from
+    // it. With `keepsPresent`, the present motion stays beside the new one. But if both are lists of motions, the new
+    // list replaces the present one. Returns the motion that was set, or null.
     virtual CMotion* SetMotion(CMwNod* motion, bool keepsPresent = false);
     CMotion* GetMotion() const;
     CMotion* FindMotionById(CMwId id) const;

@@ -62,7 +62,7 @@ TEST(RecordedStates, StoreAndReadCharactersInVersions1To9)
     }
     std::vector<u8> latest = Bytes(
         { 0, 1, 3, 4, 5, 6, 7, 8, 9, 10, 15, 16, 17, 18, 19, 20, 22, 23, 24, 26, 27, 28, 29, 25, 11, 12, 13, 21, 2 });
-    // Word 29, the 23rd in this list, is stored in 16 bits.
+    // Word 29 is the 23rd in this list. Recordings store only its lower 16 bits, so the list loses the upper two bytes.
     latest.erase(latest.begin() + 22 * 4 + 2, latest.begin() + 23 * 4);
     EXPECT_EQ(Store(state, 9), latest);
 

@@ -26,7 +26,8 @@ MW_CLASS_TABLE(CSceneMgrSolidVis) = {
 };
 // clang-format on
 
-// for each model, the handle that all scenes share
+// Finds the handle that keeps a model alive. All objects that show the model share this handle, even in different
+// scenes.
 static std::unordered_map<const CPlugSolid*, CSceneSolidVisModelHandle*> s_Handles;
 
 CSceneSolidVisModelHandle::CSceneSolidVisModelHandle(CPlugSolid& model) : m_Model(&model) { s_Handles[&model] = this; }

@@ -4,7 +4,7 @@
 #include "core/nod_link.h"
 #include "scene/manager.h"
 
-// A model that objects in scenes show. Objects with the same model share the handle.
+// Holds a model that objects in scenes show. All objects that show the same model share one handle.
 class CSceneObjectVisModelHandle : public CMwNod {
     MW_CLASS(CSceneObjectVisModelHandle, CMwNod)
 

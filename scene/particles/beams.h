@@ -105,7 +105,7 @@ private:
     GmRect GetAtlasCell(u32 time) const;
 };
 
-// The groups of one kind, each for as long as its model has users.
+// All groups of beams in a scene, or all groups of shields. Each group exists for as long as its model has users.
 template <class TGroup> class SSceneShapeGroups {
 public:
     using CModel = typename TGroup::CModel;

@@ -39,8 +39,8 @@ std::span<SSceneParticleChainPart> SSceneParticleChains::GetParts(size_t chain)
     return std::span(m_Parts).subspan(chain * m_MaxPartsPerChain, m_MaxPartsPerChain);
 }
 
-// Gives the link the next chain. Chains are given strictly in turn: if the next one is still in use, the link gets
-// none.
+// Gives the link of an emitter a new chain, which is drawn as a trail. The chains are used in turn. If the next one is
+// still in use, the link gets none, even if others are free.
 void SSceneParticleChains::StartChain(SSceneParticleLink& link)
 {
     link.Chain = -1;
@@ -83,8 +83,8 @@ void SSceneParticleChains::WriteChainTip(const SSceneParticleLink& link, u32 tim
         keepUntil = std::max(keepUntil, time);
 }
 
-// Collects the parts of a chain from the tip to the first dead part, which closes the chain. Returns false if there is
-// nothing to draw.
+// Collects the parts of a chain from its tip to the first part whose life is over. The chain ends with this part.
+// Returns false if there is nothing to draw.
 bool SSceneParticleChains::CollectDrawnParts(size_t index, u32 time)
 {
     constexpr float kBehindTip = 0.08f;

@@ -19,11 +19,11 @@ struct SSceneParticleEmitterState : SMotionEmission {
     std::span<const GmIso4> Joints = {}; // the joints of the skinned mesh, relative to the emitter
 };
 
-// How far an emitter has come with one of the groups that it feeds.
+// What an emitter has last emitted into one of its groups, so that the next frame can go on from there.
 struct SSceneParticleProgress {
     GmVec3 LastPosition;
     u32 LastTime = kNoTime;
-    u32 LastBurstEmitterStart = kNoTime; // while the emitter's StartTime equals this, it emits no further single burst
+    u32 LastBurstEmitterStart = kNoTime; // the StartTime whose single burst is over: each start gives at most one
     s32 NewestParticle = -1;             // the newest particle of the emitter's strip
     s32 Chain = -1;
     // The fraction of a particle that was left over in the last frame, because only whole particles are emitted. This

@@ -11,7 +11,7 @@ CHmsParticleNode* SSceneParticleGpu::GetNode() const
     return node && m_Model->GpuSpawn && m_Model->GpuModel && Slot < node->GetSlots().size() ? node : nullptr;
 }
 
-// Returns the share of the particles that is born, because fewer are needed where they would hardly be seen.
+// Returns which share of the wanted particles is emitted. It is below 1 where a particle would be smaller than a pixel.
 float SSceneParticleGpu::GetEmittedShare(const GmVec3& position) const
 {
     if (Views.empty()) return 1;

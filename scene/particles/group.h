@@ -16,8 +16,8 @@ class SSceneParticleGroup {
 public:
     // How many particles all groups of a scene may hold together.
     static constexpr u32 kMaxParticlesPerScene = 0x100000;
-    // Returns null for marks without a shader. Also returns null, and logs the number of particles, if a kind needs
-    // more than `remainingBudget`.
+    // Returns null if `model` describes marks on the ground, but has no shader. Also returns null, and logs the number
+    // of particles, if `model` asks for more than `remainingBudget`.
     static std::unique_ptr<SSceneParticleGroup> Create(CPlugParticleEmitterSubModel& model, u32 seed,
                                                        u32 remainingBudget = kMaxParticlesPerScene);
 
@@ -59,19 +59,21 @@ public:
     // does nothing except in SSceneParticleTriangles
     virtual void Shatter(u32, const SShatteredMesh&, const SSceneParticleEmitterState&) {}
 
-    u32 AcquireCount = 0; // how many users have acquired the model
+    u32 AcquireCount = 0; // AcquireModelGroups adds 1, ReleaseModelGroups subtracts 1
 
 protected:
     static constexpr s32 kNoSlot = -1;
 
-    // Returns the slot of a new particle, or kNoSlot. Strips and chains have no slot for a particle without a link.
+    // Returns the slot that stores a new particle, or kNoSlot if the particle is left out. Strips and chains leave out
+    // particles without a link, because they connect the particles of one emitter.
     virtual s32 AllocSlot(SSceneParticleLink*) { return kNoSlot; }
-    // Writes a new particle. Returns until when it may follow its emitter.
+    // Stores a new particle in its slot. Returns until when the emitter must exist, if the particle moves with it.
     virtual u32 WriteParticle(u32, u32, const SSceneParticleEmitterState&, u32*) { return 0; }
-    // Lets a new particle move with its emitter if the model says so, or continues the texture of its strip.
+    // Completes a new particle of an emitter. Particles that are to move with their emitter get its location here. In
+    // strips, the texture goes on where that of the particle before ends.
     virtual void AttachParticle(u32, SSceneParticleLink&) {}
     virtual void Forget(const SSceneParticleLink&) {}
-    virtual void WriteChainTip(const SSceneParticleLink&, u32) {} // writes the tip of a chain
+    virtual void WriteChainTip(const SSceneParticleLink&, u32) {} // moves the tip of the emitter's chain to the emitter
     // Draws the particles as they are at that time. Returns how many are shown, or 1 if only the graphics processor
     // knows.
     virtual u32 DrawParticles(u32) { return 0; }
@@ -91,7 +93,7 @@ protected:
     u32 m_OnePerEmitterParticleCount = 0;
     u32 m_Seed;
     CMwNodLink<CHmsZone> m_Zone;
-    CMwNodRef<CPlugSolid2Model> m_Solid; // null while the group is in no zone, and for a model without a solid
+    CMwNodRef<CPlugSolid2Model> m_Solid; // null while the group is in no zone, or if the model has no solid
     std::vector<std::unique_ptr<SSceneParticleLink>> m_Links;
 
 private:

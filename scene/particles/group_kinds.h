@@ -136,7 +136,7 @@ protected:
     virtual TParticle NewParticle(u32 time, const SSceneParticleEmitterState& state, u32* seed) = 0;
     virtual bool IsAlive(const TParticle&, u32) const { return true; }
     // Draws a particle and connects it with `newer`, the one that was born after it. `newer` is null for the newest
-    // particle of a strip. Returns false when there is no more room.
+    // particle of a strip. Returns false if the mesh has no room for the particle.
     virtual bool Draw(const TParticle& particle, const TParticle* newer, u32 time, bool isAtEmitter) = 0;
 
     SSceneParticleMesh m_Mesh;
@@ -192,7 +192,7 @@ private:
     bool Draw(const SSceneParticleTrail& trail, const SSceneParticleTrail* newer, u32 time, bool isAtEmitter) override;
 };
 
-// Tubes around the way of their emitters.
+// Tubes that moving emitters leave behind them.
 class SSceneParticleLightTrails : public SSceneParticleTrails {
 public:
     SSceneParticleLightTrails(CPlugParticleEmitterSubModel& model, u32 seed);
@@ -213,7 +213,7 @@ struct SSceneParticleChain {
     const SSceneParticleLink* Owner = nullptr; // null: the chain can be given to another emitter
 };
 
-// Tubes along chains that hang on their emitters.
+// Tubes behind emitters. Each tube leads through a chain of parts, which are the latest places of its emitter.
 class SSceneParticleChains : public SSceneParticleGroup {
 public:
     SSceneParticleChains(CPlugParticleEmitterSubModel& model, u32 seed);
@@ -225,7 +225,8 @@ private:
         float Radius;
         GmVec4 Color;
         bool IsAlive;
-        // The direction of the tube's side from the previous part to this one: x along the chain, y outwards.
+        // The direction of the tube's wall from the previous part to this one: x along the tube, y away from its axis.
+        // y is below 0 where the tube gets thinner.
         GmVec2 Slope;
     };
 
@@ -235,7 +236,8 @@ private:
     void WriteChainTip(const SSceneParticleLink& link, u32 time) override;
     u32 DrawParticles(u32 time) override;
 
-    // Returns whether the link still owns its chain. A chain whose tip has died is free.
+    // Returns whether the link still has the chain that it was given. It loses the chain once the tip of the chain has
+    // died.
     bool IsOwner(const SSceneParticleLink& link) const
     {
         return link.Chain != -1 && m_Chains[size_t(link.Chain)].Owner == &link;

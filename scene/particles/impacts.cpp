@@ -141,8 +141,9 @@ void CSceneMgrParticle::AddDecal2d(const CPlugDecalModel& model, const GmIso4& l
     }
     std::ranges::stable_sort(neighbours, {}, &SNeighbour::Distance);
 
-    // Old decals that the new one covers are removed, but only if at least `needed` other old decals lie still farther
-    // from the new one. `needed` grows with the distance of the covered decal, so that no gap arises.
+    // Old decals that the new one covers are removed. The farther an old decal is from the new one, the more of it
+    // still shows, and would leave a gap. So it is only removed if at least `needed` other old decals lie still farther
+    // away.
     std::vector<CHmsMgrVisDynaDecal2d::SDecalRef> covered;
     for (size_t i = 0; i < neighbours.size(); ++i) {
         const auto& [distance, extent, decal] = neighbours[i];

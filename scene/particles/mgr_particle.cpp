@@ -231,7 +231,7 @@ void CSceneMgrParticle::UpdateVis()
 
 void CSceneMgrParticle::Update(u32 time)
 {
-    // ending emitters only wait for their last particles, and without groups there are no particles
+    // without groups there are no particles, so the destroyed emitters that were kept for their particles can go
     if (m_Groups.empty()) FreeEndingEmitters(kNoTime);
     if (m_Groups.empty() && m_Beams.Get().empty() && m_Shields.Get().empty()) return;
     if (time < m_LastTime) OnTimeReset(time);
@@ -239,7 +239,8 @@ void CSceneMgrParticle::Update(u32 time)
     for (const auto& group : m_Groups)
         if (auto* gpu = dynamic_cast<SSceneParticleGpu*>(group.get())) gpu->Views = m_Views;
     for (const auto& group : m_Groups) group->Spawn(time, std::min(previousTime, time));
-    // in ms; vortices are not moved more often, because a blurred picture has many frames in a moment
+    // In ms. Each call of MoveVortexGroupsOneStep moves the smoke by 25 ms. With motion blur, many frames are drawn for
+    // each frame of a video, and smoke that moved in all of them would be much too fast.
     constexpr u32 kShortest = 5;
     if (!m_LastVortexTime || time - *m_LastVortexTime >= kShortest) {
         MoveVortexGroupsOneStep(m_Groups, time);

@@ -61,9 +61,9 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     void ShatterMesh(const CPlugParticleEmitterModel& model, u32 time, const SSceneParticleGroup::SShatteredMesh& mesh,
                      const SSceneParticleEmitterState& state);
 
-    // Effects where something hits a surface. `SpawnMaterialImpact` takes them from the model that `set` has for the
-    // surface. What this model lacks comes from the set's default model. The models must have been added before,
-    // because only then do their particle groups exist.
+    // What is seen and heard where something hits a surface. SpawnMaterialImpact takes it from the model that `set` has
+    // for the surface. What this model lacks comes from the model for the set's DefaultMaterial. AddImpactModels must
+    // be called for `set` first, because it creates the groups for the particles.
     void AddImpactModel(CPlugParticleImpactModel& impact);
     void RemoveImpactModel(const CPlugParticleImpactModel& impact);
     void AddImpactModels(const CPlugParticleMaterialImpactModel& set);
@@ -88,7 +88,8 @@ class CSceneMgrParticle : public CSceneManager, private SMotionParticles {
     // Gives the zone a renderer's node for the particles that the graphics processor moves, unless the zone has one.
     void AttachGpuSystem(CHmsParticleNode* node);
     void DetachGpuSystem();
-    // Replaces the emitters of the renderer's node if they are out of date and not locked. Returns whether it did so.
+    // Tells the renderer's node which kinds of particles the graphics processor moves now. Returns false if nothing has
+    // changed, if there is no node, or while other code is changing the node's list of kinds.
     bool UpdateGpuModels();
 
     SMotionParticles& GetMotionParticles() { return *this; }

@@ -438,7 +438,8 @@ TEST_F(SceneParticles, EachEmitterDrawsItsOwnStripOfMarks)
     left.SetActive(true, 500);
     Move(left, { 10, 0, 0 }, 500);
     Move(left, { 11, 0, 0 }, 600);
-    for (size_t i = 0; i < Mesh().GetIndexArray().size(); i += 3) { // no triangle bridges the gap
+    // no triangle connects the marks before the pause with those after it
+    for (size_t i = 0; i < Mesh().GetIndexArray().size(); i += 3) {
         const auto xOf = [&](size_t index) { return Mesh().GetVertexArray()[Mesh().GetIndexArray()[index]].Pos.x; };
         EXPECT_LE(std::abs(xOf(i) - xOf(i + 2)), 1);
     }
@@ -485,7 +486,8 @@ TEST_F(SceneParticles, ChainsHaveClosedMeshesAndAreAssignedInOrder)
     Particles->Update(1111);
     EXPECT_EQ(second.Links[0]->Chain, 1);
     EXPECT_EQ(third.Links[0]->Chain, -1);
-    Particles->DestroyEmitterInstance(second); // frees chain 1, but chain 0 has to be taken next
+    // frees chain 1, but the next emitter has to get chain 0, because chains are given strictly in turn
+    Particles->DestroyEmitterInstance(second);
     Particles->Update(1212);
     EXPECT_EQ(third.Links[0]->Chain, -1);
     Particles->DestroyEmitterInstance(first);

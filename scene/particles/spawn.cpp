@@ -9,8 +9,10 @@ using enum CPlugParticleEmitterSubModel::ESpawnCond;
 
 namespace {
 
-constexpr u32 kLongGap = 5000;    // in ms; see EmitPeriodically
-constexpr float kMaxSteps = 5000; // an emitter that moves by more steps in one frame has jumped, and emits nothing
+constexpr u32 kLongGap = 5000; // in ms; EmitPeriodically does not make up for the particles of a longer pause
+// If an emitter has moved by more than kMaxSteps times SpawnMinDist since its last particle, it has jumped: nothing is
+// emitted on its way.
+constexpr float kMaxSteps = 5000;
 constexpr float kNoWay = 0.00001f;
 
 // Lets the emitter go on from its present place, without particles for the way to it.
@@ -47,8 +49,8 @@ void SSceneParticleGroup::SpawnLink(SSceneParticleLink& link, u32 time, u32 prev
     const CPlugParticleEmitterSubModel& model = *m_Model;
     SSceneParticleEmitter& emitter = link.Emitter;
 
-    // A burst at exactly `previousTime` is still due, because an emitter can be activated between two frames, with the
-    // time of the earlier one.
+    // A burst whose time is that of the last frame, `previousTime`, is still emitted. Its emitter may have been
+    // activated after that frame, but before the clock moved on.
     if (IsSingleBurst()) {
         if (emitter.StartTime == kNoTime || link.LastBurstEmitterStart == emitter.StartTime) return;
         const u64 instant = u64(emitter.StartTime) + model.SpawnStartTime;
@@ -92,8 +94,8 @@ void SSceneParticleGroup::EmitPeriodically(SSceneParticleLink& link, u32 time)
     if (link.LastTime == kNoTime) return EmitOne(time, emitter, &link);
     const u32 wanted = ParticleToMs(m_Model->SpawnPeriod), period = wanted ? wanted : 20;
     const u32 lastEmitTime = link.LastTime, gap = time - lastEmitTime;
-    // After a long gap, the emitter begins anew. If the period is long, the gap only begins when the next particle is
-    // due.
+    // If the emitter has emitted nothing for kLongGap, it begins anew, without the particles that it has missed. If the
+    // period is above 1 s, the time only counts from when the next particle was due.
     if (time <= lastEmitTime || gap >= kLongGap + (period > 1000 ? period : 0)) return Resynchronise(link, time);
     if (link.IsRestart) return EmitOne(time, emitter, &link);
 

@@ -2,7 +2,7 @@
 
 #include "scene/particles/group.h"
 
-// Smoke that whirls: filaments turn the air around them, and with it the smoke and each other.
+// Whirling smoke. The air turns around lines that are called filaments, and takes along the smoke and the filaments.
 
 // The filaments of all groups, as they are in one frame.
 struct SSceneVortexField {

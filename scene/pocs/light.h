@@ -14,7 +14,7 @@ class CSceneLight : public CScenePoc {
     void SetGxLight(GxLight* light) { GetHmsLight().SetMainGxLight(light); }
     GxLight::EKind GetLightKind() const;
 
-    // The Create functions replace the former light by a new one.
+    // Each Create function gives this object a new GxLight in place of the one that it has.
     void CreateAmbient(const GmColor& color);
     void CreateDirectional(const GmColor& color);
     void CreateBall(const GmColor& color);

@@ -18,8 +18,8 @@ void CSceneListener::SetVelocity(const GmVec3& velocity)
 
 void CSceneListener::SampleVelocity()
 {
-    // In ms. A velocity that is measured over a shorter time is too inexact. Frames are this short in slow motion, and
-    // when many of them make one blurred picture.
+    // In ms. Over a shorter time, the velocity cannot be measured exactly. Frames are this short in slow motion, and in
+    // videos with motion blur, which combine many frames into one picture.
     constexpr s32 kLeastMs = 10;
     const CSceneSector* const sector = GetSector();
     const CScene* const scene = sector ? sector->Scene : nullptr;
@@ -29,7 +29,7 @@ void CSceneListener::SampleVelocity()
     if (IsSimulationPaused())
         m_VelocitySamples.PushFront({});
     else if (m_HadSector && std::abs(ms) < kLeastMs)
-        return; // hardly any time has passed, for example while a film stands still: the former velocity stays
+        return; // too little time has passed, for example because a cut scene stands still: the velocity stays
     else if (m_HadSector)
         m_VelocitySamples.PushFront((location.Transl - m_LastLocation.Transl) * (1000 / float(ms)));
     m_LastTime = now;

@@ -11,14 +11,14 @@ class CSceneListener : public CScenePoc {
     CSceneListener() : CScenePoc(new CHmsListener) {}
 
     CHmsListener& GetHmsListener() const { return static_cast<CHmsListener&>(GetHmsPoc()); }
-    void SetVelocity(const GmVec3& velocity) override; // 0: the velocity is estimated from the listener's way
+    void SetVelocity(const GmVec3& velocity) override; // if `velocity` is 0, estimates it from the latest places
 
 private:
     void SampleVelocity();
     GmVec3 EstimateVelocity() const;
 
     CFastRingBuffer<GmVec3> m_VelocitySamples{ 5 };
-    // when `m_LastLocation` was set, in the time of the scene, because films have a pace of their own
+    // when `m_LastLocation` was set, in the scene's time, which cut scenes can slow down or stop
     u32 m_LastTime = 0;
     GmIso4 m_LastLocation;
     bool m_HadSector = false;

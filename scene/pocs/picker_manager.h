@@ -7,12 +7,12 @@
 struct SScenePickInfo {
     CHmsPicker::SPick Pick;
     CMwNodLink<CSceneSector> Sector;
-    std::array<u32, 3> Extras = {}; // the `Extras` of SInput
+    std::array<u32, 3> Extras = {}; // passed on from SInput; the game does not use them
     bool HasPointerMoved = false;   // true only if the player has moved the pointer
 };
 
-// Tells mobils when the pointer comes, stays and goes. The viewport finds the mobil under the pointer, because it draws
-// with this picker.
+// Tells mobils when the pointer comes, stays and goes. `Picker` holds what lies under the pointer: the viewport finds
+// this out while it draws a frame.
 class CScenePickerManager : public CMwNod {
     MW_CLASS(CScenePickerManager, CMwNod)
 
@@ -41,8 +41,9 @@ private:
     void EndHover(CSceneMobil* mobil, bool hasMoved = false);
 
     CMwNodWatch<CSceneMobil> m_Mobil; // the mobil under the pointer, also after its trees were replaced
-    // The mobil that the pointer has left without being moved, for example because a dialog covers the mobil. The mobil
-    // gets OnPickLeave at once, and again when the pointer next moves, unless the pointer is back on the mobil by then.
+    // The mobil that the pointer has left without being moved, for example because a dialog has covered the mobil. The
+    // mobil gets OnPickLeave at once, but a control only gives up the focus when the pointer moves. So the mobil gets
+    // OnPickLeave again at the next move, unless the pointer is back on the mobil by then.
     CMwNodLink<CSceneMobil> m_LeftWithoutMove;
     SScenePickInfo m_Info; // what the mobil was told last
     std::array<u32, 3> m_Extras = {};

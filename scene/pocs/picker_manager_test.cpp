@@ -71,8 +71,9 @@ TEST_F(ScenePicker, SaysWhetherThePointerHasMoved)
     EXPECT_EQ(Frame(nullptr, 0, false), "-b?");
 }
 
-// A mobil gets OnPickLeave when a dialog covers it, or when it moves away from the pointer. The mobil gets OnPickLeave
-// again when the pointer next moves, unless the pointer is back on the mobil by then.
+// If the pointer leaves a mobil without being moved, for example because a dialog covers the mobil, the mobil gets
+// OnPickLeave twice: at once, and when the pointer next moves. The second one is left out if the pointer is back on the
+// mobil by then.
 TEST_F(ScenePicker, RepeatsALeaveAtTheNextPointerMove)
 {
     Frame(A.Get());

@@ -56,8 +56,8 @@ TEST(SceneListener, EstimatesItsVelocity)
     // The listener moves by 2 m at a time, and then jumps to 100. The velocity stays 20 m/s: a jump is no movement.
     for (float x : { 0.f, 2.f, 4.f, 100.f }) EXPECT_NEAR(moveTo(x, 100), x == 0 ? 0 : 20, 0.01f);
 
-    // In a film, the listener's velocity stays 20 m/s: in slow motion, while the film stands, and when many short steps
-    // make one blurred picture.
+    // The velocity also stays 20 m/s in cut scenes: in slow motion, while time stands still, and when a video with
+    // motion blur combines many short frames into one picture.
     for (u32 frame = 0; frame < 10; ++frame) moveTo(100 + 0.4f * float(frame), 20);
     EXPECT_NEAR(moveTo(104, 20), 20, 0.1f);
     EXPECT_NEAR(moveTo(104, 0), 20, 0.1f);

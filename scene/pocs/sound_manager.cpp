@@ -18,7 +18,8 @@ CMwNodRef<CSceneSoundSource> CSceneSoundManager::AddSource(CPlugSound* sound, EA
     return source;
 }
 
-// Returns a silent source, or else a new one. Returns null while too many shots of this sound play already.
+// Returns a source that can play the shot: one that has played the same sound and is silent now, or else a new one.
+// Returns null while kMaxAtOnce shots of the sound are playing.
 CSceneSoundSource* CSceneSoundManager::FindOrAddSilentSource(const SSceneSoundShot& shot)
 {
     constexpr u32 kMaxAtOnce = 40;

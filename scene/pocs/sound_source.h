@@ -34,7 +34,8 @@ private:
 
     // Set by CSceneSoundManager: whether PlaySound has made this source, and what the source follows.
     bool m_IsOneShot = false;
-    bool m_IsUnstarted = false; // the sound had still to begin when CSceneSoundManager::UpdateVis last ran
+    // when CSceneSoundManager::UpdateVis last ran, the sound had been requested, but had not begun
+    bool m_IsUnstarted = false;
     CMwNodLink<CSceneMobil> m_Mobil;
     const CSceneMobil* m_ListedUnderMobil = nullptr; // the mobil under which m_SourcesByMobil lists this source
     std::weak_ptr<const GmIso4> m_Anchor;

@@ -14,7 +14,7 @@ class CSceneVehicleSpeedBoat : public CSceneVehicle {
 
     void OnAddedToScene() override;
     void OnRemovedFromScene() override;
-    void ResetState(bool) override {} // does nothing: the inputs stay as they are
+    void ResetState(bool) override {} // does nothing: the boat keeps its gas and steering
     float GetFrontSpeedKmh() const override;
 
     // CollItem and Body are to be set before the boat enters a scene. Their owner must keep both until the boat leaves

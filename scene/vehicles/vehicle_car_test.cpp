@@ -14,7 +14,7 @@
 namespace {
 
 struct VehicleCar : testing::Test, SCarScene {
-    // Moves the car to `place`. The visible state is filled twice, as after two steps of the physics.
+    // Moves the car to `place`. FillFromPhysics runs twice, so that both PrevState and NextState have the new place.
     static void Move(CSceneVehicleCar& car, const GmVec3& place)
     {
         car.GetCarPhy()->Body->SetLocation({ {}, place });
@@ -388,7 +388,8 @@ TEST_F(VehicleCar, PlaysEachOfItsSounds)
 {
     using enum CPlugVehicleVisModel::ESound;
     for (auto& sound : Look->Sounds) sound = STestCarLook::NewSound();
-    // the engine speeds up so slowly when the car drives off that the roar is heard
+    // The engine only roars if the car is still driving off when the throttle is three quarters open. So the engine
+    // must speed up slowly.
     PhyModel->Tuning.RpmGainOnTakeOff = 2000;
     const auto car = AddCar();
     std::array<u32, kSoundCount> plays{};

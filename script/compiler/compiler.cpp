@@ -13,7 +13,7 @@ void CScriptCompiler::BeginFunction(u32 index)
 {
     m_Function = index;
     CurrentFunction().FirstOperation = GetNextOperation();
-    CurrentFunction().FrameSize = 1; // every function has the slot 0, because None() refers to it
+    CurrentFunction().FrameSize = 1; // at least 1, because the values of None() refer to slot 0
     m_FreePlain.clear();
     m_FreePayload.clear();
     m_FreeLoopRanges.clear();

@@ -141,8 +141,9 @@ private:
     u32 GetNextOperation() const { return u32(m_Script.Code.size()); }
     u32 Emit(EOp code, u32 to = 0, u32 a = 0, u32 b = 0, u32 detail = 0);
     u32 Emit(EOp code, u32 to, u32 a, u32 b, const SScriptType* type) { return Emit(code, to, a, b, TypeIndex(type)); }
-    // Returns `word`, `vector` or `payload`, whichever fits the type: an operation, or its Detail. For numbers, `word`
-    // copies only one word, because reading a whole slot is slow right after a single word of it was written.
+    // Returns `payload` if values of the type have a payload, `vector` for vectors, and `word` for all others. The
+    // three are operations that copy a value, or constants that tell an operation how to copy it. Values of one word
+    // are copied in their own way, because reading a whole slot is slow right after a single word of it was written.
     template <class T> static T Fitting(const SScriptType* type, T word, T vector, T payload)
     {
         return type->HasPayload() ? payload : type->IsVector() ? vector : word;
@@ -153,7 +154,8 @@ private:
     void SetJumps(const std::vector<u32>& operations);
     // Begins an element. If the script fails in the operations that follow, the error names the position of `node`.
     void AddPlace(const SNode* node);
-    // Adds an operation that records which element ran last, because other paths of the program join here.
+    // Adds an operation that records which element ran last. To be called where another path of the program joins this
+    // one, because from there on, the compiler cannot tell it.
     void EmitPlaceMark();
 
     SValue NewSlot(const SScriptType* type, std::vector<u32>& freeSlots, u32 size = 1);
@@ -243,8 +245,8 @@ private:
     // Returns the index of an item in the array that `slot` holds. In a list, an integer `index` is returned as it is.
     // Otherwise, the operation `find` looks for `index` in the array.
     SValue FindItemIndex(const SValue& index, const SScriptType* array, u32 slot, EOp find);
-    // `isIndexStable`: what is evaluated between an index of the target and the change has no effects, so the index
-    // need not be copied.
+    // If `isIndexStable` is set, no variable can change between the evaluation of an index and the change of the
+    // target. So the index need not be copied.
     STarget Target(const SNode* node, bool isOfAssignment, bool isIndexStable);
     STarget MemberTarget(const SNode* node, bool isIndexStable);
     STarget ItemTarget(const SNode* node, bool isIndexStable);
@@ -291,7 +293,7 @@ private:
     std::unordered_map<std::string_view, u32> m_NewestVariables;
     size_t m_ScopeBegin = 0;
     std::vector<SLoop> m_Loops;
-    u32 m_LoopDepth = 0; // "meanwhile" does not count: on its own, it allows no "break" or "continue"
+    u32 m_LoopDepth = 0; // how many loops are open, without those of "meanwhile"; 0: "break" and "continue" are errors
 
     std::vector<u32> m_FreePlain, m_FreePayload, m_FreeLoopRanges;
     u32 m_NestingLevel = 0;
@@ -299,8 +301,8 @@ private:
     // GetNextOperation() minus this value is the number of operations of this statement that no EOp::CountWork has
     // counted yet.
     u32 m_UncountedWorkBegin = 0;
-    // An index in CScript::Places: the element that has begun last when the next operation runs; 0 if only the run can
-    // tell, kNone if no run gets there.
+    // An index in CScript::Places: the element that has begun last before the next operation. 0 if this depends on the
+    // path that the script takes, kNone if no path leads to this operation.
     u32 m_Place = 0;
 
     std::vector<SVariable> m_Variables; // destroyed first, because their slots go back to the lists above

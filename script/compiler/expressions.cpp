@@ -277,7 +277,8 @@ CScriptCompiler::SValue CScriptCompiler::Array(const SNode* node)
         return None();
     }
     const SScriptType* const type = m_Script.Types.Array(items[0].Value, items[0].Key);
-    // Variables let a script nest arrays more deeply than any text can nest.
+    // The parser limits how deeply a text nests. Arrays can still nest more deeply, if each variable holds the one
+    // before it. So their types are limited here.
     if (type->ArrayTypeCount > CScriptParseTree::kMaxDepth) {
         AddError(node, "memory exhausted");
         return None();
@@ -329,7 +330,7 @@ CScriptCompiler::SValue CScriptCompiler::Arithmetic(const SNode* node, u32 into)
     const auto is = [](const SValue& value, Type kind) { return value.Type->Kind == kind; };
     u32 number;
     if (is(a, Type::Integer) && is(b, Type::Integer) && TakeNumber(b, &number)) {
-        const bool canDivide = number + 1 > 1; // `number` is neither 0 nor -1
+        const bool canDivide = number + 1 > 1; // not 0 or -1, which DivIntegerBy and ModIntegerBy cannot handle
         if (sign == Node::Add) return Binary(EOp::AddIntegerBy, Type::Integer, a, { .Slot = number }, into);
         if (sign == Node::Sub) return Binary(EOp::AddIntegerBy, Type::Integer, a, { .Slot = -number }, into);
         if (sign == Node::Mul) return Binary(EOp::MulIntegerBy, Type::Integer, a, { .Slot = number }, into);
@@ -387,7 +388,8 @@ CScriptCompiler::SValue CScriptCompiler::Logic(const SNode* node)
     };
     const Type a = compute((*node)[0]);
     const u32 end = Emit(node->Kind == Node::And ? EOp::ShortAnd : EOp::ShortOr, 0, result.Slot, m_Place);
-    // The operations of the second operand are counted separately, because a CountWork among them is skipped with them.
+    // If the first operand decides the result, the script skips the operations of the second one, with any CountWork
+    // among them. So the operations of the two operands are counted separately.
     const u32 before = GetNextOperation() - std::exchange(m_UncountedWorkBegin, GetNextOperation());
     const Type b = compute((*node)[1]);
     m_UncountedWorkBegin -= before;
@@ -421,8 +423,8 @@ CScriptCompiler::SValue CScriptCompiler::Comparison(const SNode* node, u32 into)
     const auto are = [&](Type kind) { return a.Type->Kind == kind && b.Type->Kind == kind; };
     const auto compare = [&](EOp code, u32 detail = 0) {
         SValue is = Binary(code, Type::Boolean, sign.IsSwapped ? b : a, sign.IsSwapped ? a : b, into, detail);
-        // The operands are freed before the Not is added, because freeing may add an operation. A jump can take the
-        // place of the Not only if the Not is the last operation.
+        // JumpUnless can only turn the Not into a jump if the Not is the last operation. So the operands are freed
+        // before it, because freeing may add an operation.
         b = {};
         a = {};
         if (sign.IsNegated && code != sign.Integers) Emit(EOp::Not, is.Slot, is.Slot);

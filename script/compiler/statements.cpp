@@ -77,8 +77,9 @@ bool CScriptCompiler::InsertLabelTexts(const SNode& list, const SLabel* label, s
 // Compiles a statement. Returns false for a lone text and for a lone ".sortkey()", which are no statements.
 bool CScriptCompiler::TryToCompileStatement(const SNode* node)
 {
-    // An Enter counts as two Steps. It takes the place of a Step right before this statement, such as that of a body,
-    // unless a jump skips that Step.
+    // A Step counts one instruction, an Enter two. If the last operation is a Step, such as that of a body, it becomes
+    // an Enter, which also counts this statement. But a jump to this statement would skip the Enter, so the statement
+    // then gets a Step of its own.
     if (m_Script.Code.back().Code == EOp::Step && m_LastJumpDestination != GetNextOperation())
         m_Script.Code.back() = { EOp::Enter, 0, 0, m_Place == kNone ? 0 : m_Place };
     else
@@ -275,7 +276,7 @@ void CScriptCompiler::Assign(const SNode* node)
 void CScriptCompiler::Exec(const SNode* node)
 {
     if (m_Script.Params.AccessMask != 0x80) return AddError(node, "Command not allowed");
-    // The second text of the command is evaluated before the first one.
+    // The second text of "exec" is evaluated before the first one.
     SValue second{ TypeOf(EScriptType::Text) };
     const auto messages = CollectMessages([&] {
         if ((*node)[1]) second = Expression((*node)[1]);
@@ -294,7 +295,7 @@ void CScriptCompiler::Assert(const SNode* node)
     const EScriptType kind = condition.Type->Kind;
     if (kind != EScriptType::Boolean) AddWarning(written, "Asserted value must be Boolean");
     const SValue message = (*node)[1] ? AsText(Expression((*node)[1])) : SValue{ TypeOf(EScriptType::Text), kThis };
-    // True, a number other than 0, and an object other than Null count as true. All other values count as false.
+    // An assertion holds if its value is True, a number other than 0, or an object other than Null.
     SValue holds = condition.WithoutOwner();
     if (kind != EScriptType::Boolean && kind != EScriptType::Integer) {
         holds = NewTemporary(TypeOf(EScriptType::Boolean));
@@ -429,8 +430,8 @@ void CScriptCompiler::Meanwhile(const SNode* node)
     EndLoop(exit, decided);
 }
 
-// Writes a loop that runs the body for each number from the one in the first slot of `pair` to the one in its second
-// slot, both included.
+// Writes a loop that runs the body for each number from the one in the slot `range` to the one in the next slot, both
+// included.
 template <class F, class G> void CScriptCompiler::EmitCountingLoop(u32 range, F&& body, G&& next)
 {
     EmitPlaceMark();

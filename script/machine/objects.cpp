@@ -123,8 +123,8 @@ void CScriptExecutionContext::Write(const SMwMemberPath& path, const void* value
     if (!m_This || m_This->ParamSetByPath(path, value) != kParamDone) FailForPath(path);
 }
 
-// Counts the work of handing a value to the engine. Returns the object, if the value is one. All other values are
-// copied, a text as often as it stands in a list.
+// Counts the work of handing a value to the engine. Returns the object if the value is one. All other values are
+// copied. A text that stands several times in a list is copied each time.
 CMwNod* CScriptExecutionContext::ChargeAndResolve(EMwParam kind, const SScriptSlot& value)
 {
     if (kind == EMwParam::Class) return Resolve(value);
@@ -499,7 +499,8 @@ void CScriptExecutionContext::DeclareTrait(const SScriptOperation& op)
     if (!known) ChargeCopy(*trait.Type, m_Frame[op.A]);
     if (!known && !storage->Set(trait.Name, *trait.Type, m_Frame[op.A]))
         FailScript("Persistent storage limit reached.");
-    // A variable from another machine may have any type, so its type is not checked here: see FindStorageWithTrait.
+    // A variable of the kind NetRead comes from another machine, and may have any type. A wrong type is no error: the
+    // variable then reads as its default.
     const bool isOfOthers = trait.Kind == EScriptTraitKind::NetRead;
     if (known && !isOfOthers && !AreSameScriptTypes(*known->Type, *trait.Type))
         FailScript("A trait named " + trait.Name +

@@ -60,8 +60,8 @@ TEST(ScriptObjects, MembersAreReadAndWritten)
         { "declare Text T; declare Integer[] L; declare CTestScripted P; Describe(T, L, P); log(Describe(T, L, P));"
           "log(T); log(L); log(P);",
           "True\n!!\n[1, 2]\n(CTestScripted*)Right\n" },
-        // The script's own function Describe is called in place of the method of that name. The variables that are
-        // declared after the call must not change each other.
+        // The script's own function Describe is called in place of the method of that name. Each variable that is
+        // declared after the call must get a slot of its own.
         { "Text Describe(Text T, Integer[] L, CTestScripted P) { return T ^ L; }"
           "main() { log(Describe(\"a\", [1], Next)); declare A = \"b\"; declare B = [2]; declare C = \"c\"; declare D "
           "= [3];"

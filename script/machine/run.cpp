@@ -200,8 +200,8 @@ void CScriptExecutionContext::ChargePath(const SMwMemberPath& path)
 void CScriptExecutionContext::CheckTime()
 {
     const u64 now = GetRoughClockNs();
-    // Before m_NextTimeCheckNs, the script cannot have exceeded its time by more than s_TimeAddedPerRun, because
-    // GetTimeLeft counts processor time, which never passes faster than the clock of GetRoughClockNs.
+    // Processor time, which GetTimeLeft counts, never passes faster than the clock of GetRoughClockNs. So before
+    // m_NextTimeCheckNs, the script cannot have exceeded its time by more than s_TimeAddedPerRun, and needs no check.
     if (now < m_NextTimeCheckNs) return;
     const s64 left = m_TimedRun->GetTimeLeft();
     if (left <= 0 && m_Script.Params.MaxInstructions != -1) FailForResources();
@@ -289,8 +289,8 @@ void CScriptExecutionContext::Fail(const SScriptFailure& failure)
     m_State = EScriptExecState::Error;
 }
 
-// Runs the operations. Returns true if the caller must go on with the other value of `ChecksLevels`. Each operation has
-// its own jump to the next one, because the processor foresees these jumps better than a common one.
+// Runs the operations until the run is over, or must go on with the other value of `ChecksLevels`. Each operation has
+// its own jump to the next one, because the processor predicts these jumps better than a common one.
 template <bool ChecksLevels> bool CScriptExecutionContext::Run()
 {
 #define X(name) &&L_##name,

@@ -45,7 +45,7 @@ enum class EScriptNode : u8 {
     TypeClass,
     TypeEnum, // the class that has the enumeration, the name of the enumeration
     TypeIdent,
-    If,      // condition, body, other body
+    If,      // condition, body, body of "else"
     For,     // name, first number, last number, body
     ForEach, // name, array, body, name of the key
     While,   // condition, body

@@ -25,7 +25,8 @@ public:
     void* Scanner = nullptr;
     u32 InnerSectionDepth = 0;
 
-    // Functions for the grammar. A new node gets the position of the scanner, or that of the node `place` or `key`.
+    // Functions for the grammar. A new node gets the position of the node `place` or `key`, if there is one, and
+    // otherwise the position that the scanner has reached.
     SScriptNode* New(EScriptNode kind, std::initializer_list<SScriptNode*> parts = {}, s32 integer = 0);
     SScriptNode* NewAt(const SScriptNode* place, EScriptNode kind, std::initializer_list<SScriptNode*> parts,
                        s32 integer = 0);

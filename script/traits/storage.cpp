@@ -31,8 +31,8 @@ bool IsPersistable(const SScriptType& type)
            type.Kind == Type::Text || type.IsVector();
 }
 
-// Returns `value`, whose type is `valueType`, for another table of types, in which the same type is `targetType`.
-// Arrays are copied, because they refer to their type.
+// An array refers to the object of its type, and each table has another object for it. So arrays are copied, with the
+// arrays inside them. Texts are shared.
 SScriptSlot ImportScriptValue(const SScriptType& targetType, const SScriptType& valueType, const SScriptSlot& value)
 {
     SScriptSlot copy = value;
@@ -140,7 +140,7 @@ void ArchiveValue(CClassicArchive& archive, const SScriptType& type, SScriptSlot
         auto& array = static_cast<SScriptArray&>(*value.Payload);
         u32 count = array.Count();
         archive.DoNat32(&count);
-        if (!archive.IsWriting) archive.CheckBytesLeft(4 * u64(count)); // no element takes fewer bytes
+        if (!archive.IsWriting) archive.CheckBytesLeft(4 * u64(count)); // an element takes at least 4 bytes
         for (u32 i = 0; i < count; ++i) {
             SScriptSlot key{ .Integers = {} }, item = key;
             if (archive.IsWriting) {
@@ -178,7 +178,8 @@ u32 CScriptTraitStorage::GetTotalCost() const
 
 bool CScriptTraitStorage::Set(const CFastString& name, const SScriptType& type, const SScriptSlot& value)
 {
-    // With a Limit, the most bytes of all values together, because Limit does not count the elements of arrays.
+    // The most bytes that all values together may take if there is a Limit. They need a limit of their own, because
+    // Limit does not count the elements of arrays.
     constexpr u64 kMaxSize = 1 << 20;
     const SVariable* const known = Find(name);
     const u64 ownSize = SizeOf(type, value);

@@ -6,9 +6,9 @@ class CClassicArchive;
 
 enum class EScriptTraitKind : u8 { Local, Persistent, NetRead, NetWrite, Metadata };
 
-// ImportScriptType returns the same type as an object of the table `types`. ImportScriptValue returns a copy of `value`
-// for use with such a table: `valueType` is the type of `value`, and `targetType` the same type in the table. The
-// caller must release the copy.
+// Each table of types has its own objects for the types. ImportScriptType returns the object that `types` has for the
+// same type. ImportScriptValue returns a copy of `value` for another table: `valueType` is the type of `value`, and
+// `targetType` the object that the other table has for it. The caller must release the copy.
 const SScriptType* ImportScriptType(CScriptTypes& types, const SScriptType& type);
 SScriptSlot ImportScriptValue(const SScriptType& targetType, const SScriptType& valueType, const SScriptSlot& value);
 bool AreSameScriptTypes(const SScriptType& a, const SScriptType& b);

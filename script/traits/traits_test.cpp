@@ -68,8 +68,9 @@ TEST(ScriptTraits, ScriptsDeclareThemForObjects)
               "[1, 44] Trying to set a read-only value\n");
 }
 
-// A variable that is declared "for This" keeps the object in a slot of its function. After the block, no number may get
-// this slot, because the function releases the object in it when it ends.
+// A variable that is declared "for This" needs a slot with a reference to the object This, which the function releases
+// when it ends. If a number got this slot after the block of the declaration, the function would release the number as
+// if it were a reference.
 TEST(ScriptTraits, DeclarationsEndWithTheirBlock)
 {
     CMwNodRef<CTestScripted> nod = new CTestScripted;

@@ -13,7 +13,8 @@ public:
     std::vector<SOption> Options;
 
     const SOption* FindOption(std::string_view name) const;
-    // An option that is given counts as true, unless its value says no.
+    // Returns true if the option is given, unless its value is "0", "no", "false" or the like. Returns `defaultValue`
+    // if the option is not given.
     bool GetOptionBool(std::string_view name, bool defaultValue) const;
     // Also returns `defaultValue` for an option without a value.
     CFastStringInt GetOptionText(std::string_view name, const CFastStringInt& defaultValue = {}) const;

@@ -38,7 +38,8 @@ void ReadOldQuality(CSystemConfigDisplay& display, CClassicArchive& archive)
     display.FilterAnisoQ = filter >= 3 ? anisotropy + 2 : filter == 2;
 }
 
-// Returns the stored shader level. The meaning of this number depends on the chunk.
+// Reads quality settings that older programs stored. Returns the shader level as it was stored, because each kind of
+// chunk numbers the levels in its own way.
 u32 ReadOldPreset(CSystemConfigDisplay& display, CClassicArchive& archive)
 {
     u32 shader = 0;
@@ -302,7 +303,8 @@ void CSystemConfigDisplay::ChooseResolution()
         for (const SMode& mode : GraphicsAdapter.Modes)
             if (RealsAreNearlyEqual(ratioOf(mode), ratioOf(desktop), 0.02f)) modes.push_back(mode);
     std::ranges::stable_sort(modes, {}, areaOf);
-    // If two modes have nearly the same number of pixels, the one whose shape is closer to the desktop's stays.
+    // Drops one of two modes that have nearly the same number of pixels: the one whose shape differs more from the
+    // desktop's.
     for (size_t i = 1; i < modes.size();) {
         if (!RealsAreNearlyEqual(areaOf(modes[i - 1]), areaOf(modes[i]), 0.01f)) {
             ++i;

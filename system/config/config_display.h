@@ -46,7 +46,7 @@ class CSystemConfigDisplay : public CMwNod {
     u32 LightFromMap = 2;
 
     u32 VertexProcess = 0, GpuSync = 0, GpuSyncTimeOut = 10000, MaxFps = 150;
-    float AgpUseFactor = 0; // the part of the shared memory, from 0 to 1, that counts as the adapter's
+    float AgpUseFactor = 0; // the part of GraphicsAdapter.SharedMemoryMB that counts as video memory, from 0 to 1
     bool EmulateCursorGDI = false, OptimizePartDyna = false, IgnoreDriverCrashes = true;
     bool DisableZBufferRange = false, DisableWindowedAntiAlias = false, DisableHdrCubeRenderMipMap = false;
     bool EnableFullscreenGDI = false, EnableCheckLags = true, EnableRenderReadBack = false, EnableD3D9Ex = true;

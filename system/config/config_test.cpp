@@ -84,7 +84,8 @@ TEST(Config, SavingKeepsChangesOfAnotherProgram)
     EXPECT_EQ(saved.ProfileName, "bob");
 }
 
-// The language that the user writes into the settings file counts, whatever was stored before.
+// The language comes from Tavok.ini, or else from the computer. A language that was saved with the other settings does
+// not count.
 TEST(Config, IgnoresTheSavedLanguageAndFollowsTavokIni)
 {
     const std::filesystem::path before = std::filesystem::current_path();
@@ -132,7 +133,7 @@ TEST(ConfigDisplay, ConvertsAndClampsValuesFromOldFiles)
 {
     CSystemConfigDisplay display;
     display.FxMotionBlurIntens = 0;
-    // The file holds filter mode 3 with anisotropy 2, and a kind of shadows that is no longer drawn.
+    // This old file holds filter mode 3 with anisotropy 2. Its shadow quality, 1, is below 3, the lowest one now.
     ASSERT_TRUE(Load(display, "07 30 01 0B 50 49 4B 53 18 00 00 00 03 00 00 00 04 00 00 00 03 00 00 00 01 00 00 00"
                               "00 00 00 00 02 00 00 00  01 DE CA FA"));
     EXPECT_EQ(display.FilterAnisoQ, 4u);

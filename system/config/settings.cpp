@@ -5,7 +5,7 @@
 #include "system/file.h"
 #include "system/file_operations.h"
 
-// Decodes the text of a file. Editors of other systems also save 16-bit texts, which begin with a mark.
+// Decodes the text of a file. Some editors save texts as UTF-16, which begins with a byte order mark.
 static CFastString DecodeText(CFastString bytes)
 {
     const bool isLowFirst = bytes.starts_with("\xFF\xFE");

@@ -86,8 +86,8 @@ TEST(RsaKey, PublicAndPrivateKeyDecryptEachOthersTexts)
     EXPECT_FALSE(other.VerifySha1Signature("data", "short"));
 }
 
-// A public key with a long exponent is refused, because anybody can make such a key that fits what somebody else has
-// signed.
+// A public key with a long exponent is refused, because anybody could choose one with which a key of their own verifies
+// what somebody else has signed.
 TEST(RsaKey, RefusesPublicKeysWithLongExponents)
 {
     const auto isTaken = [](std::string_view exponent) {

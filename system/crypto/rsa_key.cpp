@@ -52,7 +52,8 @@ bool CRsaKey::Import(std::string_view text, EForm form)
     const auto decode = form == PrivateKey ? d2i_RSAPrivateKey : form == PublicKey ? d2i_RSAPublicKey : d2i_RSA_PUBKEY;
     const u8* at = Bytes(der);
     m_Key.reset(decode(nullptr, &at, long(der.size())));
-    // A long exponent is refused, because it would let anybody make a key that fits what somebody else has signed.
+    // A long exponent is refused, because anybody could choose one with which a key of their own verifies what somebody
+    // else has signed.
     constexpr int kLongestExponent = 32;
     if (m_Key && BN_num_bits(RSA_get0_e(m_Key.get())) > kLongestExponent) m_Key.reset();
     return bool(m_Key);

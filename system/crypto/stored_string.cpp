@@ -22,7 +22,7 @@ static std::optional<CBlowfishKey> UserKey()
         return std::optional<CBlowfishKey>(std::in_place, key);
     }
     RandomBytes(key);
-    // Other users must not be able to read the file, even before the key is in it.
+    // Makes the file private before the key is written, so that other users can never read the key.
     if (!fid->CanWrite() || !MakePrivate(fid->GetFullFileName())) return {};
     if (!fid->WriteContent(key)) return {};
     return std::optional<CBlowfishKey>(std::in_place, key);

@@ -3,8 +3,9 @@
 #include "core/nod.h"
 #include "core/text/text.h"
 
-// Base of the window, the mouse and the keyboard, as tools see them. Update copies the record `Source` of each, and
-// notes what has changed. Without a source, nothing changes. Only tests set one yet.
+// Base class of the window, the mouse and the keyboard, as tools see them. Update copies the state of the device from
+// its `Source`, and notes what has changed since the last call. Without a `Source`, Update does nothing. So far, only
+// tests set one.
 class CNodSystem : public CMwNod {
     MW_CLASS(CNodSystem, CMwNod)
 };

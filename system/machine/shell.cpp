@@ -10,7 +10,8 @@ static SSystemClipboard s_SystemClipboard;
 
 static bool Start(const std::vector<std::string>& arguments, bool wait, const std::string& folder = {})
 {
-    // Programs for whose end nobody waits. The operating system keeps their exit codes until somebody asks for them.
+    // Programs that were started without `wait`. Each call asks for the exit codes of those that have ended, because
+    // the operating system keeps a code until somebody asks for it.
     static std::vector<s32> s_Left;
     std::erase_if(s_Left, [](s32 program) { return TakeProgramExitCode(program).has_value(); });
     const s32 program = StartHostProgram(arguments, folder);

@@ -82,7 +82,7 @@ CFastStringInt GetLoginName() { return GetHostLoginName(); }
 
 const char* GetSystemLanguageCode()
 {
-    // The computer's code for each language, and the game's code if it is another one.
+    // The language codes of the operating system, each with the game's code for this language if that is another one.
     static constexpr const char* kCodes[][2] = {
         { "zh" },       { "cs", "cz" }, { "da" }, { "de" }, { "es" },       { "fr" },       { "hu" }, { "it" },
         { "ja", "jp" }, { "ko", "kr" }, { "nl" }, { "nb" }, { "no", "nb" }, { "nn", "nb" }, { "pl" }, { "pt" },

@@ -32,12 +32,12 @@ static CSystemPackDesc* FindHere(const SSystemStdFolders& folders, std::u16strin
     CSystemFid* const file = folders.CanBeNamedByOthers(name) ? folders.FindFid(folders.kRoots, name) : nullptr;
     if (!file || !file->Exists() || GetSharingIgnoringLinks(*file) != ESharing::ByName) return nullptr;
     // A map on the disk may use a file of a title. If a newer version of the title has changed that file, the checksum
-    // in the map does not lead to it any more. So in the step AfterChecksums, a file on the disk also finds files in
-    // packs by their names.
+    // in the map does not lead to it any more. In the step AfterChecksums, a name in a file on the disk may therefore
+    // also lead to a file in a pack.
     const bool mayBeElsewhere = !user || (step == CAuthorFiles::AfterChecksums && !user->HasBytesElsewhere());
     if (!mayBeElsewhere && !AreTogether(*user, *file)) return nullptr;
     CSystemPackDesc& content = CSystemPackManager::s_Instance->GetPackDescForFid(*file);
-    return content.Url.empty() ? &content : nullptr; // the reference has no address, so it means no file with one
+    return content.Url.empty() ? &content : nullptr; // the reference has no address, so the file must not have one
 }
 
 // Returns the file that is being read, such as a macroblock, a film or a ghost, if it lies in a standard folder other
@@ -65,7 +65,8 @@ CSystemPackDesc* CAuthorFiles::Find(const SSystemStdFolders& folders, const SSha
         return known && known->GetOrComputeChecksum() == checksum ? known
                                                                   : FindHere(folders, name, files->m_File.Get(), step);
     if (step == BeforeChecksums) {
-        // The author may have changed the file since. So it counts only if it still has the checksum.
+        // The file that has this name now may have changed since the reference was written. So it counts only if it
+        // still has the checksum.
         CSystemPackDesc* const here = known ? FindHere(folders, name, files->m_File.Get(), AfterChecksums) : nullptr;
         return here && here->GetOrComputeChecksum() == checksum ? here : known;
     }

@@ -13,8 +13,8 @@ public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     enum ESearchStep { BeforeChecksums, AfterChecksums };
 
-    // `isFileByOwner`: the author of `file` is the player or, in a pack, the author of the pack. If this author has
-    // changed a file that `file` uses, the new version is used. `contents`: what `file` was made with.
+    // `isFileByOwner`: `file` was made by the player or, in a pack, by the author of the pack. If this author has
+    // changed a file that `file` uses, the new version is used. `contents`: the shared files that `file` was made with.
     CAuthorFiles(CSystemFid* file, bool isFileByOwner, FContents contents = {})
         : m_IsFileByOwner(isFileByOwner), m_File(file), m_Contents(std::move(contents))
     {

@@ -6,9 +6,9 @@
 
 class CClassicArchive;
 
-// Code that writes or reads a copy in memory, or a step of undo, has an object of this class meanwhile. The references
-// in the copy then lead to the same CSystemPackDesc objects as those of the original. A checksum would not do: a sign
-// that was drawn anew meanwhile has another one.
+// Makes the references to shared files in a copy in memory, or in a step of undo, lead to the same CSystemPackDesc
+// objects as those of the original. Code that writes or reads such a copy keeps an object of this class meanwhile. A
+// checksum would not find a file that was changed in between, such as a sign that was drawn anew.
 class CMemoryCopyContents {
 public:
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;

@@ -155,7 +155,7 @@ void CSystemPackManager::LoadCache()
     if (result == Done) return;
     ClearPackDescs();
     if (result != OtherVersion) return;
-    // Empties the cache: its index has another version, so its files are of no use.
+    // Empties the cache, because its index was written in another version of the format.
     DeleteFolder(m_CacheFolder->GetFullDirName());
     m_CacheFolder->CreateOnDisk();
     m_CacheFolder->Browse(true);
@@ -182,7 +182,8 @@ CSystemPackManager::ERead CSystemPackManager::ReadCacheIndex(bool skipKnownFiles
 
 void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime, bool skipKnownFiles)
 {
-    // The index file must be written again, unless this entry is taken into the list exactly as the file has it.
+    // IsChanged makes SaveCache write the index again. It gets its former value back below if this entry is taken over
+    // as it stands.
     const bool wasChanged = std::exchange(IsChanged, true);
     const CFastStringInt name = FromUtf8(ChildText(entry, "name")), path = FromUtf8(ChildText(entry, "file"));
     SSha256 checksum = ChecksumFromText(ChildText(entry, "checksum"));
@@ -360,7 +361,7 @@ void CSystemPackManager::ScanFolder(CSystemFids& folder, bool forZips)
         const CFastStringInt name = UrlDecode(stored.substr(std::min(stored.size(), kDigits + 1)));
         if (checksum != SSha256() && checksum != CSystemPackDesc::kAdImage)
             FindOrCreatePackDesc(checksum, name, fid, nullptr, true);
-        else if (isLightMap) // other files stay, because they may be readable next time
+        else if (isLightMap) // an archive that cannot be read stays, because it may be readable next time
             fid->DeleteOnDisk(false);
     }
 }

@@ -134,8 +134,8 @@ bool CSystemPackDesc::SetUrl(CFastString url)
     return true;
 }
 
-// Takes the address from a locator. Returns false if it is empty, or if SetUrl refuses it because of the file's folder:
-// locators also come in packs of strangers.
+// Takes the address from a locator. Returns false if the address is empty, or if the file is one of the game's own:
+// these must not be replaced, and locators also come in packs of strangers.
 bool CSystemPackDesc::SetLocator(CSystemFid& locator, const CFastString& url)
 {
     if (url.empty()) return false;
@@ -167,9 +167,9 @@ CSystemFidContainer* CSystemPackDesc::GetLoadedArchive() const
     return dynamic_cast<CSystemFidContainer*>(m_LoadedArchive.Get());
 }
 
-// Renames the folder that holds the files of a former version. Objects that were made of these files still hold them.
-// If the old files were found here again, they would pass for files of the new version, and so would all that was made
-// of them.
+// Renames the folder that holds the files of an archive's former version. Some of these files are still in the tree,
+// because objects that were made of them hold them. Under the old name, they would pass for files of the new version,
+// and so would all that was made of them.
 static void SetFormerContentAside(CSystemFids& place, std::u16string_view name)
 {
     CSystemFids* const former = place.GetFolderByPath(CFastStringInt(name) + u'\\', false);

@@ -55,7 +55,7 @@ class CSystemPackDesc : public CMwNod {
     CFastString Url;
     // The address comes from the user, or from the user's own network, so it may lead into that network.
     bool MayUrlBeInPrivateNetwork = false;
-    bool IsUrlForChecksum = false; // `Url` came together with the checksum; the index does not save such an address
+    bool IsUrlForChecksum = false; // `Url` is from a reference that also gives the checksum; the index does not save it
     SSha256 Checksum = {};         // all zeros if not known
     // The checksum was named by a file or a message that was read, so its author had exactly these bytes.
     bool WasReferredToByChecksum = false;
@@ -65,7 +65,7 @@ class CSystemPackDesc : public CMwNod {
     bool IsLocked = false;            // the file counts as in use
     bool IsPreferred = false;
     bool AutoUpdate = false;   // the search for updates looks at `Url` for a newer version
-    bool IsRemoteOnly = false; // requests do not get the file if the manager has RestrictRemoteOnly
+    bool IsRemoteOnly = false; // RequestFid does not return the file while the manager has RestrictRemoteOnly
     bool IsValid = true, NeedsValidation = true;
     bool Option1 = true; // false: the file is an archive that cannot be read, so nobody needs to wait for it
     bool Option2 = true; // false: requests do not call OnContentMissing, because other code asks for the download

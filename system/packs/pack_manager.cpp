@@ -97,9 +97,9 @@ CSystemFid* CSystemPackManager::FileUrlToFid(std::string_view url) const
     return m_StdFolders->FindFid(m_FileUrlFolderKind, path.substr(base.size()));
 }
 
-// Looks among the files with this name. Returns one with IsKnownByPlace(), or else one with IsPreferred. If there is
-// neither, chooses from the files with the address `url`, or if there are none, from those without an address: a file
-// that still has this name on the disk, or else the latest one.
+// Returns a file with this name. One with IsKnownByPlace() comes first, then one with IsPreferred, then those with the
+// address `url`, then those without an address. Of several files with the same address, or of several without one,
+// returns the file that has this name on the disk, or else the one that was written last.
 CSystemPackDesc* CSystemPackManager::FindByName(std::u16string_view name, CFastString url, bool evenIfMissing) const
 {
     if (name.empty()) return nullptr;
@@ -315,8 +315,8 @@ void CSystemPackManager::ClearPackDescs()
     m_ByName = {};
 }
 
-// Finds a file by its checksum and name. If that file was written anew since, or is gone, updates its description and
-// looks again.
+// Finds a file by its checksum and name. If the file was changed after its checksum was computed, or is gone, updates
+// its description and looks again.
 static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name)
 {
     CSystemPackDesc* const known = packs.FindPackDescByChecksum(checksum, name);
@@ -326,9 +326,9 @@ static CSystemPackDesc* FindSame(const CSystemPackManager& packs, const SSha256&
     return packs.FindPackDescByChecksum(checksum, name);
 }
 
-// Returns the file with this checksum and name if it is here. Otherwise, if there is an address, returns the file that
-// FindByName finds. A file with another address or none only counts if it has IsPreferred or IsKnownByPlace(), or if
-// its checksum or the wanted one is not known.
+// Returns the file with this checksum and name if it is here. Otherwise, if `url` is not empty, returns the file that
+// FindByName finds. If that file has another address or none, it only counts if one of the two checksums is not known,
+// or if it has IsPreferred or IsKnownByPlace().
 static CSystemPackDesc* FindReferred(const CSystemPackManager& packs, const SSha256& checksum, std::u16string_view name,
                                      const CFastString& url)
 {
@@ -374,8 +374,8 @@ CSystemPackDesc* CSystemPackManager::FindByContent(const SSha256& checksum, std:
 CSystemPackDesc* CSystemPackManager::ResolvePackDescRef(const SSha256& checksum, std::u16string_view name,
                                                         const CFastString& url)
 {
-    // True if CAuthorFiles has found the file by its name. The file may then also lie behind a link, because such a
-    // link only keeps the file from other players.
+    // True if CAuthorFiles has found the file by its name. Then the player sees the file even if it lies behind a link,
+    // because such a link only keeps the file from other players.
     bool isForFile = false;
     const auto findByName = [&](CAuthorFiles::ESearchStep step) {
         CSystemPackDesc* const found = url.empty() ? CAuthorFiles::Find(*m_StdFolders, checksum, name, step) : nullptr;
@@ -435,7 +435,8 @@ void CSystemPackManager::ArchivePackDescRef(CClassicArchive& archive, CMwNodRef<
     if (!*desc) return;
     (*desc)->WasReferredToByChecksum |= (*desc)->Checksum == checksum;
     if ((*desc)->Checksum == SSha256()) (*desc)->SetChecksum(checksum);
-    // If several addresses came with the checksum, the latest one is taken, because it may still work.
+    // Several references may give different addresses for one checksum. The latest address is taken, because it may
+    // still work.
     const bool isWanted = (*desc)->Url.empty() || ((*desc)->IsUrlForChecksum && !url.empty());
     if (isWanted && (*desc)->SetUrl(url)) (*desc)->IsUrlForChecksum = checksum != SSha256() && !url.empty();
 }

@@ -56,8 +56,8 @@ class CSystemPackManager : public CMwNod {
 
     bool RemovePackDesc(CSystemPackDesc& desc); // returns false if the file is in use, or if other code holds `desc`
     bool RemovePackDescsOfFid(const CSystemFid& fid);
-    // Removes the descriptions of files that are not here. The first `after` descriptions that were created stay, and
-    // so do descriptions that are in use or held.
+    // Removes the descriptions of files that are not here. Descriptions that are in use or held stay, and so do the
+    // first `after` ones that this manager has created.
     void RemovePackDescsWithoutFile(u32 after = 0);
     u32 GetCreatedCount() const { return m_CreatedCount; } // how many descriptions were ever created
     void ClearPackDescs();
@@ -70,9 +70,10 @@ class CSystemPackManager : public CMwNod {
     // is null. If `names` begins with '*' or is ".", `desc` may also be a single file of the class.
     SResolved ResolveFidFromNames(CSystemPackDesc* desc, std::string_view names, u32 classId, bool checkValid = true);
     CSystemFids* ResolveFolderInPack(CSystemPackDesc* desc, std::string_view path, CSystemFids* defaultFolder);
-    // Returns the file, or `fallback` if it is not here. A file that is not validated yet only counts if there is a
-    // `fallback`, or if RequireValidation is off. If there is a `fallback` and the right file may still come,
-    // UpdateRequests tells `listener`, a CSystemFidListener, when it is here.
+    // Returns the file, or `fallback` if the file is not here. A file that is not validated yet, because the web may
+    // have a newer version, is only returned if there is a `fallback`, or if RequireValidation is off. If there is a
+    // `fallback` and the right file may still come, UpdateRequests tells `listener`, a CSystemFidListener, when it is
+    // here.
     CSystemFid* RequestFid(CSystemPackDesc* desc, std::string_view names, u32 classId, CSystemFid* fallback = nullptr,
                            CMwNod* listener = nullptr);
     // Tells the listeners of RequestFid which of their files have come.
@@ -107,8 +108,8 @@ class CSystemPackManager : public CMwNod {
     // The shared files that a file was made with, see CUsedFilesRecorder.
     using FContents = std::vector<CMwNodRef<CSystemPackDesc>>;
     void NoteFilesUsedBy(const CSystemFid& file, const FContents& contents);
-    // Leaves out files that are gone. With `isByUser`, files of the user that were changed since are returned as they
-    // are now, all others as they were.
+    // Leaves out files that are gone. With `isByUser`, returns the present version of those files of the user that were
+    // changed after `file` was saved. All others are returned as they were then.
     FContents FindFilesUsedBy(const CSystemFid& file, bool isByUser);
 
     // Locators are small files that lie where a shared file belongs, and tell its address. A locator list creates many

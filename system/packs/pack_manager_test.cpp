@@ -233,8 +233,8 @@ TEST_F(PackManager, RescanDeletesNotesAboutFilesGoneFromTheCache)
     EXPECT_EQ(Manager->FindFilesUsedBy(*Files->GetFidByPath(u":user:\\Maps\\b"), false).size(), 1u);
 }
 
-// Notes by older programs are read, and those by newer ones stay as they are, because both programs may use the same
-// folder in turns.
+// The cache holds notes on what maps were made with. Notes by older programs are read, and those by newer ones stay as
+// they are, because both programs may use the same folder in turns.
 TEST_F(PackManager, ReadsOldNotesOfUsedFilesAndKeepsNewerOnes)
 {
     const SSha256 checksum = ComputeSha256("sign"), none = {};
@@ -260,8 +260,9 @@ TEST_F(PackManager, ReadsOldNotesOfUsedFilesAndKeepsNewerOnes)
     EXPECT_EQ(Files.Disk.Read(note), newer);
 }
 
-// A map that a player saves during a visit to a host keeps the host's lamp, although the player has another one of that
-// name. This must hold even if the program is killed afterwards, and if the cache is full.
+// A player visits a host, and saves the host's map. The saved map keeps the host's picture Lamp.tga, although the
+// player has another file of that name. This must hold even if the program is killed afterwards, and if the cache is
+// full.
 TEST_F(PackManager, KeepsTheContentsThatAMapWasSavedWith)
 {
     constexpr const char16_t* kLamp = u"Skins\\Lamp.tga";
@@ -336,7 +337,7 @@ TEST_F(PackManager, CopiedReferencesFindASignThatWasRedrawn)
     EXPECT_EQ(copy, sign);
 }
 
-// A cache whose index has another version is emptied: its files are of no use. Files outside the cache must stay.
+// The cache is emptied if its index was written in another version of the format. Files outside the cache must stay.
 TEST_F(PackManager, EmptiesTheCacheOfAnotherVersion)
 {
     for (const char* name : { "user/Cache/a.zip", "user/Cache/sub/b.zip", "user/Maps/c.zip" }) Files.Disk.Write(name);
@@ -354,7 +355,8 @@ TEST_F(PackManager, TrimsOrphansFirstThenLeastRecentlyUsedFiles)
                                             "locators.txt", "x.tmp",      "x.loc",    "x.png" };
     for (const auto& names : { removable, kept })
         for (const std::string& name : names) Files.Disk.Write("user/Cache/" + name, "1");
-    for (const char* const orphan : { "orphan1.tga", "orphan2.tga" }) // younger orphans would not be removed
+    // Orphans, which have no CSystemPackDesc, are only removed after a day without use.
+    for (const char* const orphan : { "orphan1.tga", "orphan2.tga" })
         AgeFile(std::string("user/Cache/") + orphan, std::chrono::hours(25));
     const u64 ahead = 2 * CurrentFileTime(); // the clock of the file's server may be ahead
     for (const char16_t* const name : { u"orphan2.tga", u"new.tga" })

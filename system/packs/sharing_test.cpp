@@ -90,7 +90,8 @@ TEST_F(Sharing, LinksToSingleFilesAreNeverShared)
             << "its owners see what they have";
 }
 
-// A map from another player may name any file as a sign, and its host gives signs to all players.
+// A map from another player may name any file as a sign, and a host gives the signs of a map to all players. So a
+// private file must not be found by its name alone.
 TEST_F(Sharing, OnlySignsAreFoundByNameAlone)
 {
     struct SCase {
@@ -120,9 +121,9 @@ TEST_F(Sharing, OnlySignsAreFoundByNameAlone)
     }
 }
 
-// A map can name a file, such as a sign, by its checksum and an address. The address in the next map replaces that of
-// the last one, and the index saves neither. Otherwise, the author of the first map that a player opens could replace
-// the same sign on all other maps.
+// A map can name a file, such as a sign, by its checksum and an address. The index does not save this address, and the
+// next map with the same sign replaces it. Otherwise, the author of the first map that a player opens could replace the
+// sign on all other maps.
 TEST_F(Sharing, UrlsFromMapsAreNotSavedInTheIndex)
 {
     const SSha256 checksum = ComputeSha256("sign");

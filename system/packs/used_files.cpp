@@ -109,8 +109,8 @@ void CSystemPackManager::NoteFilesUsedBy(const CSystemFid& file, const FContents
     if (digest == SSha256()) return;
     const CFastStringInt path = GetPathOfNote(digest);
     SNote note;
-    // If the game saves by itself, the path from the former note stays, because the user may have saved the same bytes
-    // in a file there, which still needs the contents.
+    // If the game saves by itself, the path from an earlier note on the same bytes stays. The user may have saved a
+    // file with these bytes there, and the cache must keep what that file needs.
     note.Place =
         CUsedFilesRecorder::IsSaveByUser() ? file.GetFullFileName(true) : Read(m_CacheFolder->GetFidByPath(path)).Place;
     for (const auto& content : contents) {

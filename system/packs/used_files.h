@@ -17,15 +17,15 @@ public:
     CUsedFilesRecorder(const CUsedFilesRecorder&) = delete;
     ~CUsedFilesRecorder() { s_Current = m_Former; }
 
-    // Only asks `archive` whether it reads or writes. When it reads, fills `contents` with what the file that is being
-    // read was made with. When it writes, adds `contents` to the note.
+    // When `archive` reads, fills `contents` with what the file that is being read was made with. When it writes, adds
+    // `contents` to the note. Nothing is read from `archive`, or written to it.
     static void NoteOrRecallContents(const CClassicArchive& archive, FContents& contents);
     // notes that the file being written needs `content`; does nothing if no file is being written
     static void Add(CSystemPackDesc& content);
     void NoteFor(CSystemFid& file) const;
 
-    // While an object of this class lives, the game itself saves files, round after round, and not the user. The cache
-    // need not keep what these files were made with, because it would soon be full for good.
+    // To be kept while the game saves a file by itself, such as the replay of each round. The cache need not keep what
+    // such files were made with: otherwise, it would soon be full for good.
     class CWhileGameSaves {
     public:
         CWhileGameSaves() = default;

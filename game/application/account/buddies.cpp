@@ -100,7 +100,7 @@ CMwRoutineOf<bool> FavouriteAddOrRemove(CGameCtnApp& app, CFastString server, bo
     co_return true;
 }
 
-// Friends and favourites that the player adds or removes in a list.
+// The switches for friends and favourites on the cards of players and servers.
 
 static CMwRoutine BuddySwitch(CGameCtnApp& app, CMwNodRef<CGameCtnNetServerInfo> player)
 {

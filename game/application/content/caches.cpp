@@ -93,8 +93,8 @@ CMwRoutine CheckCacheSize(CMwNodRef<CGameCtnApp> app)
     if (config && config->FileTransferOption && limit != 0 && !app->Game.IsDedicatedServer) {
         const u64 freeBytes = packs->GetFreeBytesOfCacheDisk();
         std::optional<u64> proposed = ProposeCacheLimit(limit, packs->GetCacheSize(), freeBytes);
-        // Only files that no other file here needs count for the limit. Measuring these files takes a while, so the
-        // size of the whole cache is checked first.
+        // The limit only counts those cached files that no other file on this computer needs. Measuring them takes a
+        // while, so the size of the whole cache is checked first.
         if (proposed) proposed = ProposeCacheLimit(limit, packs->MeasureSpareFiles(), freeBytes);
         if (proposed) {
             using enum CGameCtnApp::ELargerCache;

@@ -19,8 +19,9 @@
 
 namespace {
 
-// Adds the articles of folders to the chapters. Chapters can share folders: each folder is read from the disk once, and
-// each file has at most one article, which is in one chapter at most.
+// Fills the chapters of the catalogue with articles for the blocks, items and other collectors in folders. Several
+// chapters can name the same folder, but each folder is read from the disk only once. Each file has at most one
+// article, which is in one chapter at most.
 class CCollectorFolders {
 public:
     explicit CCollectorFolders(CGameCtnCatalog& catalog) : m_Catalog(catalog) {}
@@ -159,8 +160,8 @@ static bool HaveModelFilesChanged()
 void ReleaseModelsIfChangedOnDisk(const CGameCtnApp& app, const CGameCtnChallenge& nextMap)
 {
     if (!HaveModelFilesChanged()) return;
-    // Releases the models that the map still holds from its last start. A map with a grid is open, and keeps its
-    // models.
+    // The items of the map still hold the models from the last time that the map was played or edited. These models are
+    // released, unless the map has a grid: then it is in use, and keeps them.
     if (!nextMap.Grid)
         for (const auto& item : nextMap.AnchoredObjects) item->ObjectInfo = nullptr;
     for (const auto& chapter : app.GlobalCatalog->Chapters)

@@ -264,7 +264,8 @@ TEST_F(Content, ScriptFoldersAreSearchedInOrder)
         CSystemFid* const file = FindScriptFile(*app, u"Modes", name);
         return file ? ToUtf8(file->GetFullFileName(true)) : "";
     };
-    // `places` begins with the folder that is searched last, so that each new file is found before the former ones.
+    // `places` begins with the folder that is searched last. Each file that the test adds is therefore found before the
+    // files that it has added earlier.
     const std::pair<const char*, const char*> places[] = {
         { "user/Scripts/Modes/T/X.Script.txt", ":user:\\Scripts\\Modes\\T\\X.Script.txt" },
         { "user/Scripts/Modes/X.Script.txt", ":user:\\Scripts\\Modes\\X.Script.txt" },

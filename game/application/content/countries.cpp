@@ -16,8 +16,8 @@ static CFastString GetAttribute(const TiXmlElement& element, const char* name)
     return text ? text : "";
 }
 
-// Returns the file that `element` describes. Returns null if its name, its checksum, or the checksum signed by the
-// master server is missing.
+// Returns the file that `element` describes. Returns null if `element` lacks the file's name, its checksum, or the
+// checksum with the signature of the master server.
 static CMwNodRef<CSystemPackDesc> ReadPack(const TiXmlElement& element, const CFastString& prefix, u32 kind,
                                            CFastString* signedChecksum)
 {

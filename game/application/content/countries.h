@@ -6,7 +6,8 @@
 class CGameCtnApp;
 class CSystemPackDesc;
 
-// A country, or another zone of the world. Its avatar and skins replace what its players lack, or may not show.
+// A country, or another zone of the world. Its avatar and skins can stand in for those of players from there who have
+// none of their own, or whose own ones must not be shown.
 struct SGameCountry {
     struct SSkin {
         SGameCtnIdentifier Model;

@@ -17,7 +17,7 @@
 
 namespace {
 
-// Lets a place in the file tree have the bytes of another file.
+// With this loader, a file in the file tree has the content of another file.
 class CFileElsewhere : public CSystemLoader {
 public:
     explicit CFileElsewhere(CSystemFid& file) : m_File(&file) {}

@@ -11,10 +11,11 @@ class CGameCtnArticle;
 class CSystemFid;
 class CSystemPackDesc;
 
-// The blocks and items that come with a map, because the map's file has only their names. If the user is a guest on a
-// server, the server tells which files these are. Otherwise the map itself tells: CGameCtnChallenge::CustomContents. As
-// long as this object lives, these blocks and items replace those that the user has under the same names. The files lie
-// in kFolderOfMapItems, under the paths that they had where they were made, so that an item finds its mesh there.
+// The blocks and items that come with a map as files of their own, because the map's file only contains their names. If
+// the user is a guest on a server, the server tells which files these are. Otherwise the map itself tells:
+// CGameCtnChallenge::CustomContents. As long as this object lives, these blocks and items replace those that the user
+// has under the same names. The files lie in kFolderOfMapItems, under the paths that they had where they were made, so
+// that an item finds its mesh there.
 class CInstalledMapItems {
 public:
     CInstalledMapItems(const CGameCtnApp& app, const CGameCtnChallenge& map);
@@ -24,8 +25,8 @@ public:
     // Adds blocks and items that a macroblock was made with, where the catalogue has none of the same name. Returns
     // false if nothing new was added.
     bool AddFromMacroblock(const std::vector<CMwNodRef<CSystemPackDesc>>& contents);
-    // Returns the description with which a file came. Returns null if it came neither with the map nor with a
-    // macroblock.
+    // If `file` came with the map or with a macroblock, returns its entry among the shared files. Otherwise returns
+    // null.
     CSystemPackDesc* FindContent(const CSystemFid& file) const;
     static bool BelongsToBlockOrItem(const CSystemPackDesc& file); // goes by the path of the file
     // The files that the map was made with. When the map is saved, the cache keeps a note of them:

@@ -26,13 +26,16 @@ bool AddImage(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error);
 bool AddSound(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error);
 bool AddMenuMusic(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error);
 
-// Returns the content of `file`. If a locator lies beside the file (a ".loc" file with a web address), the content gets
-// this address. Returns null if `file` is itself the locator of a file that is here, because that file is used instead.
+// Returns the entry of `file` among the shared files. If a ".loc" file with a web address lies beside `file`, the entry
+// gets this address. Returns null if `file` is itself such a ".loc" file, and the file that it belongs to is on this
+// computer, because that file is used instead.
 CSystemPackDesc* GetMediaPackDesc(CSystemFid& file, CSystemPackDesc* known = nullptr);
 // Writes the web address of a content into a ".loc" file beside the content's own file, which may still be missing.
 void SaveLocator(CSystemPackDesc& desc, const CFastString& url);
-// Returns `named`, unless `url` is given and `named` is a loose file without a web address, such as the player's own.
-// Such a file need not be the one at `url`, so another content of this name is returned, whose file comes from there.
+// Returns the content for a file that is wanted by its name and its web address. This is `named`, which has the name,
+// unless `url` is given and `named` is a loose file on this computer without a web address. Such a file may be the
+// player's own, and differ from the one at `url`. Then returns another content with the same name, whose file can be
+// downloaded from `url`.
 CSystemPackDesc& PreferUrlToOwnFile(const CGameCtnApp& app, CSystemPackDesc& named, const CFastString& url);
 bool IsLocatorOfPresentFile(const CSystemFid& file);
 

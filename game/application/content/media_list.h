@@ -4,7 +4,7 @@
 
 #include <unordered_set>
 
-// Contents for players to choose from, each once.
+// A list of shared files from which players can choose. Each file is listed only once.
 class CMediaList {
 public:
     bool Add(CSystemPackDesc& desc); // returns false if the list has this content already

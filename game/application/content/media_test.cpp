@@ -138,7 +138,7 @@ TEST_F(UserMedia, AreListedOnce)
     EXPECT_EQ(App->MusicFids.Get().size(), 2u);
 }
 
-// Other code may still hold a file of the pack when the pack goes.
+// The test still holds a file of the pack while the pack is uninstalled, as other code may do.
 TEST_F(UserMedia, DisappearWhenTheirPackIsUninstalled)
 {
     const auto pack = LoadNodRefFromFid<CPlugFileZip>(Write("a.zip", ZipOf({ { "Media/Musics/Song.ogg", "-" } })));
@@ -196,7 +196,8 @@ TEST_F(UserMedia, ArticlesGetTheSkinsOfTheirFolder)
     same.RemoveSkin(*same.SkinPackDescs[1]);
     same.GameSkin->DirNameAlt.clear();
 
-    // The skin belongs to the items of its folder, even if its content is known under a name in another folder.
+    // The folder in which a skin's file lies decides which items get the skin, even if the file is known under a name
+    // in another folder.
     CSystemFid& soft = Write("Skins/Any/Lamps/Soft.tga");
     CSystemPackDesc& named = *CSystemPackManager::s_Instance->GetOrCreatePackDesc({ 7 }, u"Elsewhere.tga");
     named.SetFid(&soft);

@@ -31,7 +31,8 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
         article->AddSkin(*skin);
         co_return;
     }
-    // Removes the locator as well, because it would list the skin again.
+    // Also removes the ".loc" file with the skin's web address. Otherwise the next search for skins would list the skin
+    // again.
     if (!skin->LocatorFid && file && file->Folder)
         skin->LocatorFid = file->Folder->GetFidByPath(file->FileName + u".loc");
     skin->ClearLocator();

@@ -8,7 +8,8 @@ CMwRoutineOf<std::optional<CGameCtnApp::FModeSettings>> EditServerScriptSettings
     const CGameCtnApp::SServerScriptSettings received = co_await app->GetServerScriptSettings();
     if (!received.IsInNetworkGame) co_return {};
     if (!received.IsReceived) {
-        constexpr u32 kPatienceMs = 60000; // the message closes by itself, because the game goes on meanwhile
+        // After this time, the error message closes by itself, because the game goes on behind it.
+        constexpr u32 kPatienceMs = 60000;
         const CMwNodRef<CGameDialogs> dialogs = app->BasicDialogs;
         co_await WaitForAnswer(dialogs, dialogs->DoMessage(u"Error when retrieving script settings.", u"OK"),
                                kPatienceMs);

@@ -7,9 +7,10 @@
 
 class CGameCtnApp;
 
-// Scripts such as game modes and map types. A script is named by a path, which is looked up in these folders, one after
-// the other: the root folder of the user and of the data, "Scripts\", the context's folder in "Scripts\", such as
-// "Scripts\Modes\", and the title's folder in the context's folder.
+// Functions for scripts such as game modes and map types. `context` is the kind of a script, and names a folder in
+// "Scripts\", such as "Modes". The script itself is named by a path, which is looked up in these folders, one after the
+// other: the root folder of the user and of the data, "Scripts\", the context's folder, and the title's folder in the
+// context's folder.
 
 struct SScriptFolders {
     CFastStringInt OfContext, OfTitleInContext; // below "Scripts\"

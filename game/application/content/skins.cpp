@@ -18,15 +18,16 @@
 
 namespace {
 
-// Returns the folder that `name` stands for, below "Skins\" and with folded case. Returns an empty text if there is no
-// name, or if it leads elsewhere.
+// Returns the path of the skin folder `name` below "Skins\", with folded case. Returns an empty text if `name` is
+// empty, or leads out of "Skins\".
 CFastStringInt GetSkinFolder(const CFastString& name)
 {
     const CFastStringInt folder = FoldCase(PathCanonical(Widen(name), true));
     return LeadsDown(folder) ? folder : CFastStringInt();
 }
 
-// Returns the folder in which the files of this kind of skin lie, and the alternative one, as far as `skin` names them.
+// Returns the folders in which skins of this kind lie. There are up to two, because `skin` can also name an alternative
+// folder.
 std::vector<CFastStringInt> GetSkinFolders(const CPlugGameSkin* skin)
 {
     std::vector<CFastStringInt> folders;

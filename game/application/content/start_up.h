@@ -19,8 +19,9 @@ CMwRoutine ScanContent(CMwNodRef<CGameCtnApp> app);
 
 // Adds files to the lists from which the player chooses. Call it when a title or another pack has brought them.
 void AddContent(CGameCtnApp& app, std::span<CSystemFid* const> files);
-// Removes the maps and articles of these files from the lists. Call it when the pack of a title hides the files. Call
-// it again when they come back, because the lists may still describe the versions that the title had.
+// Removes the maps and articles of these files from the lists. While a title is loaded, its pack hides files of the
+// user that lie at the same places. Call this function when files get hidden, and again when the title is unloaded and
+// they come back, because the lists may still describe the title's versions of them.
 void WithdrawContent(CGameCtnApp& app, std::span<CSystemFid* const> files);
 // Removes maps, replays, articles and campaigns from the game's lists if their files are gone. Call ScanUserMedia
 // afterwards, as soon as the files that replace the old ones are there.

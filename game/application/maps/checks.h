@@ -6,8 +6,9 @@ class CGameCtnApp;
 class CGameCtnChallenge;
 struct SGameCtnIdentifier;
 
-// Returns a text that names what the map needs and this machine lacks. It is empty if nothing is missing. The user's
-// own blocks do not count as missing in any title. In networked games, the other players get them with the map.
+// Returns a text that names what the map needs and this machine lacks. It is empty if nothing is missing. Blocks that
+// the user has made do not count as missing, whichever title is loaded. This also holds for networked games, because
+// the other players get these blocks with the map.
 CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChallenge& map);
 
 // Returns a message if this machine lacks the vehicle, or else an empty text.
@@ -16,6 +17,7 @@ CFastStringInt FormatMissingModelLine(const SGameCtnIdentifier& model);
 
 void ClearValidation(CGameCtnChallenge& map); // also removes the map's medals
 
-// Call it after each change that can alter how the current map is driven. Unless the editor keeps it, the map loses its
-// validation, because the run that validated it may not be possible any more. Undo brings the validation back.
+// Call it after each change that can alter how the current map is driven. The map then loses its validation, because
+// the run that validated it may not be possible any more. Only the editors of the kinds Common and Puzzle keep the
+// validation. Undo brings a lost validation back.
 void OnChallengeModified(CGameCtnApp& app);

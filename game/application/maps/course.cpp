@@ -45,7 +45,7 @@ void CCourseResults::RestoreTo(CGameCtnChallenge& map) const
     parameters.IsValidatedForScriptModes = kept->IsValidatedForScriptModes;
     parameters.RaceValidateGhost = kept->Run;
     map.TargetTime = kept->TargetTime;
-    // the map gets its former identity back only if this course was saved, in the file that the map still has
+    // The map's identity is restored only if the map was saved with this course, and still has the same file.
     if (kept->IsCourseModified || kept->File.Get() != map.Fid) return;
     kept->Identity.ApplyTo(map);
     map.FilesWithSameCourse = kept->FilesWithSameCourse;

@@ -6,7 +6,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/medals.h"
 
-// The rules of a map's course. Undo has no step for a change of them.
+// The rules that hold on a map's course. Undo does not take back a change of these rules.
 struct SMapRules {
     SMapRules() = default;
     explicit SMapRules(const CGameCtnChallenge& map);
@@ -28,8 +28,8 @@ struct SMapIdentity {
     SGameCtnAuthorInfo Author;
 };
 
-// Keeps the results on a course, such as its medals, and the identity of the map, for each set of rules that the course
-// had.
+// Remembers what a map had on one course, for each set of rules: the times for medals, the validation and the map's
+// identity. With the former rules, the map gets these back, but the identity only if this course was saved.
 class CCourseResults {
 public:
     void Keep(const CGameCtnChallenge& map, const SMapRules& rules);

@@ -13,8 +13,8 @@ struct SGameCtnIdentifier;
 // decoration.
 bool IsMapLightMapUsable(const SGameCtnIdentifier& decoration);
 
-// Tells the light map of the map's decoration where the computed light of this map is stored. Returns this light map,
-// or null if it is not loaded.
+// Tells the light map where the computed light of `map` is stored. The light map belongs to the map's decoration, which
+// other maps can have, too. Returns the light map, or null if it is not loaded.
 CMwNodRef<CHmsLightMap> SetLightMapCacheLocation(const CGameCtnApp& app, CGameCtnChallenge& map);
 // Does the same as SetLightMapCacheLocation, but returns null unless a renderer can compute the light map.
 CMwNodRef<CHmsLightMap> PrepareChallengeLightMap(const CGameCtnApp& app, CGameCtnChallenge& map);
@@ -22,7 +22,7 @@ CMwNodRef<CHmsLightMap> PrepareChallengeLightMap(const CGameCtnApp& app, CGameCt
 struct SLightMapRequest {
     std::optional<EHmsLightMapQuality> Quality = {}; // none: the quality that the player has chosen
     bool AcceptsSmallCache = true;                   // also accepts the small light map that the map's file holds
-    bool ChecksSolidTimes = false;                   // ignores stored light that is older than the newest of the solids
+    bool ChecksSolidTimes = false;                   // ignores stored light if one of the models is newer
     bool MayCompute = true;                          // false: only stored results are shown
     bool SavesEachBounce = false;                    // also stores the light after each bounce, to be looked at
 };

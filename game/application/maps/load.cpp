@@ -45,13 +45,14 @@ CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
     const CMwNodRef<CMwNod> inUse = file.GetNod(CSystemFidParameters::GetCurrent());
     while (CMwNod* former = file.GetNod(CSystemFidParameters::GetCurrent())) former->Fid->UnlinkNod();
     const auto map = LoadNodRefFromFid<CGameCtnChallenge>(file);
-    // If loading fails, the older map stays tied to the file, so that it can still be saved there
+    // If loading fails, the file keeps the map that was loaded from it before, so that this map can still be saved
+    // there.
     if (!map && inUse) file.AttachNod(*inUse);
     return map;
 }
 
-// Empties the stock of blocks of a map from the simple editor, if the map is loaded for another use. A map without a
-// stock is not edited with that editor.
+// Maps for the simple editor have a stock, which says how many blocks of each kind the user may place. Empties the
+// stock if the map is loaded for another use. A map without a stock is not edited with the simple editor.
 void ReleaseUnusedStock(CGameCtnApp& app, CGameCtnChallenge& map)
 {
     if (!map.BlockStock) app.IsEditorSimple = map.CreatedWithEditorSimple = false;

@@ -27,9 +27,10 @@ SSha256 ComputeFileDigest(const CSystemFid& file); // returns zeros if the file 
 // Returns the login, nickname and zone of the current player, which maps, replays and packs store as their author.
 SGameCtnAuthorInfo GetAuthorIdentity(const CGameCtnApp& app);
 bool IsOwnLogin(const CGameCtnApp& app, std::string_view login); // true: the player is the author with this login
-// Makes the names of files in the map, such as that of a sign's picture, lead to the files that the map's author has
-// meant. Keep the result while the map is read. If the map is the player's own, a file that has changed since the map
-// was saved counts as it is now. The same is true for a map in a pack if the map's author has also made the pack.
+// As long as the result exists, the names of files in the map, such as that of a sign's picture, lead to the files that
+// the map's author has meant. Keep the result while the map is read. If the player is the map's author, and has changed
+// such a file since the map was saved, the new version is used. The same is true for a map in a pack if the map's
+// author has also made the pack.
 CAuthorFiles UseFilesOfMapAuthor(CSystemFid& map);
 // Gives the map an identity that no map had before.
 void SetNewIdentity(const CGameCtnApp& app, CGameCtnChallenge& map);

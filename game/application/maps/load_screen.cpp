@@ -41,7 +41,7 @@ u64 GetExpectedBytes(CMwId collection)
     return 150 * kMebi;
 }
 
-// The header chunk of a decoration with the textures that are different in its mood.
+// The header chunk of a decoration that names the textures which its mood, such as night, replaces.
 struct SRemapping {
     void Archive(CClassicArchive& archive)
     {
@@ -104,7 +104,7 @@ void CGameCtnLoadProgress::SetBackgroundImage(CMwNod& image)
     m_Background = CreateScene2dImageMobil(*Overlay, image);
 }
 
-// Shows tips. Each frame of tips is shown to a player `kMaxTimes` times; then pages take its place.
+// Shows a frame with tips. If the player has already seen this frame `kMaxTimes` times, shows a Drovalink page instead.
 void CGameCtnLoadProgress::ShowTips(ETips tips, const CFastString& tipsFrameSuffix)
 {
     constexpr u32 kMaxTimes = 5;

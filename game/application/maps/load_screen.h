@@ -12,8 +12,8 @@ public:
     ~CGameCtnLoadProgress() override { Finish(); }
 
     enum class ETips : u32 { Solo, Editor, OnlyPages, Multi, None };
-    // Shows `background`, or the environment's picture if it is null. For Solo and Multi, the name of the tips' frame
-    // ends with `tipsFrameSuffix`.
+    // Shows `background`, or the environment's picture if it is null. There can be several frames with tips for Solo
+    // and Multi: `tipsFrameSuffix` is the end of the wanted one's name.
     void ShowForMap(const CGameCtnChallenge& map, ETips tips, CMwNod* background = nullptr,
                     const CFastString& tipsFrameSuffix = {});
     void Finish() override;

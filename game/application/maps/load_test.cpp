@@ -57,7 +57,7 @@ TEST_F(LoadChallengeTest, ShowsOneMessageForATruncatedMapFile)
 {
     const CMwNodRef<CGameCtnChallenge> map = NewMap();
     const std::vector<u8> whole = SaveFile(*map);
-    // Trying every length takes too long, and was done once.
+    // Tests only some of the lengths, because all of them would take too long. All were tested once.
     for (size_t size = 0; size < whole.size(); size += 1 + size / 16) {
         SCOPED_TRACE(size);
         CSystemFid* const file = WriteMap("cut.Map.Kvz", std::span(whole).first(size));

@@ -4,14 +4,14 @@
 #include "game/application/maps/load_screen.h"
 
 // Makes `map` the current map and creates its scene, with its light. The former map is unloaded first, and does not
-// come back. If the routine is destroyed while it waits, or if the map has no scene here, there is no current map
+// come back. If the routine is destroyed while it waits, or if the scene cannot be created, there is no current map
 // afterwards.
 CMwRoutine StartChallengeMinimal(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, bool showsLoadScreen,
                                  SLightMapRequest lightMap = {});
 
-// Makes `map` the current map for an editor. The blocks that follow from others, such as clips and pylons, are made
-// anew, and change with the others from now on. For players, such blocks come ready from the map's file if it holds
-// them.
+// Makes `map` the current map for an editor. Clips, pylons and some other blocks are placed by the program, and not by
+// the user. For an editor, these blocks are computed anew, and adapt to each change of the map. For players, they are
+// taken from the map's file if it holds them.
 void SetCurrentChallengeForEditor(CGameCtnApp& app, CGameCtnChallenge& map);
 
 // Does the same as StartChallengeMinimal for an editor or a playground, which begins next. `tips` are only for players.

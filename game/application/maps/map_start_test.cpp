@@ -67,7 +67,7 @@ struct MapStart : testing::Test, SStagedEnvironment {
         }
     }
 
-    // Counts what a map could leave behind.
+    // Counts things that an unloaded map could leave behind.
     std::vector<size_t> GetTraces()
     {
         const CMwNodRef<CScene3d> scene = Decoration->DecoSize->Scene.GetOrLoad();
@@ -76,7 +76,7 @@ struct MapStart : testing::Test, SStagedEnvironment {
             // objects in the scene and its zone
             scene->Mobils.size(), scene->Cameras.size(), scene->Sounds.size(), scene->Lights.size(), zone.Sounds.size(),
             zone.CorpusCats.size(), size_t(bool(zone.GetVertexPacker())), size_t(scene->GetRefCount()),
-            // what lets the player see and hear the scene
+            // listeners of the audio port; cameras and ambient occlusion of the viewport
             Port->HmsListeners.size(), Viewport.GetLayerSet().Cameras.size(), size_t(bool(Viewport.HmsAmbientOcc)),
             // the reference counts of the map, its decoration and the application, and whether a scene, a map, a
             // decoration or parameters for files are still in use
@@ -207,7 +207,8 @@ TEST_F(MapStart, CharactersCanPlayTheClipsOfItems)
     runner->RemoveFromScene();
 }
 
-// Artists can export a mesh while the game is running. The item's own file does not change.
+// Artists can export the mesh of an item again while the game is running. The next start of a map shows the new mesh,
+// although the item's own file has not changed.
 TEST_F(MapStart, ItemsHaveTheMeshThatWasExportedLast)
 {
     const CLogCapture quiet;
@@ -298,7 +299,7 @@ TEST_F(MapStart, VariablesFollowTheMapToANewId)
     const auto play = [&](CMwId newId) {
         Map->Identifier.Id = CMwId::FromUniqueName("old");
         Start();
-        CScriptTraitsMetadata laps; // an Integer "Laps" = 5
+        CScriptTraitsMetadata laps; // the script variable "Laps", an Integer with the value 5
         EXPECT_TRUE(Load(laps, "00 20 00 11  02 00 00 00  01 00 00 00"
                                "04 00 00 00 4C 61 70 73  02 00 00 00  05 00 00 00  01 DE CA FA"));
         EXPECT_TRUE(Map->GetScriptTraits()->Persistent->CopyFrom(laps.Storage));

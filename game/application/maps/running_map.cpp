@@ -56,7 +56,7 @@ CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isForEdi
 // Destroys the scene and the grid of the map, so that it can be started again.
 CRunningMap::~CRunningMap()
 {
-    // The viewer of clips plays in the scene that is destroyed next.
+    // The viewer of clips is released first, because it plays in the scene that is destroyed next.
     if (const auto viewer = std::exchange(m_App.ClipViewer, {})) viewer->Release();
     if (m_App.GameScene) m_App.DestroyChallengeScene();
     ReleaseVariables();
@@ -83,8 +83,8 @@ bool CRunningMap::NoteChecksum(CSystemPackDesc* content)
 
 void CRunningMap::ShowNewContent()
 {
-    // The shortest time between two updates of the map, in ms. Not every new content gets an update of its own, because
-    // many may arrive one after the other.
+    // The shortest time between two updates of the map's blocks, in ms. Many files may arrive one after the other, and
+    // one update can show several of them.
     constexpr u32 kPeriod = 2000;
     CMapStage* const stage = m_App.GameScene ? m_App.GameScene->Stage.get() : nullptr;
     const u32 now = MwGetTime(EMwClock::Computer);
@@ -133,9 +133,9 @@ void CRunningMap::BindVariables()
     if (m_PlayerVariables) Map->GetScriptTraits()->Persistent = &m_PlayerVariables->GetContainer(m_VariablesId);
 }
 
-// Takes the player's variables from the map. The variables are stored under the id that the map had in BindVariables.
-// If the map has another id now, copies the variables to the new id. If the map has another id or none, deletes the
-// variables under the former id, unless a file in the list of maps still has that id.
+// Takes the player's script variables away from the map. They are stored under the id that the map had in
+// BindVariables. If the map has got another id since, copies the variables to the new id. The variables under the old
+// id are deleted if the map no longer has this id, and no file in the list of maps has it.
 void CRunningMap::ReleaseVariables()
 {
     CScriptTraitStorage* const variables = std::exchange(Map->GetScriptTraits()->Persistent, nullptr);

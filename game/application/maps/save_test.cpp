@@ -62,7 +62,7 @@ TEST_F(SaveChallengeTest, FailedOrDeclinedSaveChangesNothing)
     EXPECT_EQ(LoadChallengeQuietly(*App, UserFolders().FindFid(kMapsFolder, u"A.Map.Kvz")).Map->Identifier.Id, Id);
 }
 
-// The folder of replays may be on a disk that is not connected.
+// Maps can be saved even if the folder of replays is missing, for example because its disk is not connected.
 TEST_F(SaveChallengeTest, NeedsNoFolderOfReplays)
 {
     const std::filesystem::path replays = Files.Disk.Host / "user/Replays";

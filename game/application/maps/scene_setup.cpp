@@ -43,7 +43,8 @@ static void SetUpView(CHmsViewport& viewport, const CScene3d& scene, const CGame
                       const CHmsLightMap* lightMap, u32 shadowMode)
 {
     const CGameCtnDecorationMood& mood = *map.Decoration->DecoMood;
-    // Light maps contain ambient occlusion. The viewport only computes it if there is no light map, or one of level 3.
+    // Light maps contain ambient occlusion. So the viewport only computes it if there is no light map, or if the light
+    // map is made for HDR (level 3).
     viewport.HmsAmbientOcc = nullptr;
     if (!lightMap)
         viewport.HmsAmbientOcc = mood.HmsAmbientOcc ? mood.HmsAmbientOcc : new CHmsAmbientOcc;

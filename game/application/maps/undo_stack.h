@@ -33,12 +33,13 @@ public:
     CMwNodRef<CGameCtnChallenge> RestoreState(bool back);
     void OnRestored(); // to be called when the map has taken over the restored state
 
-    // The results on a course, such as medals, are kept with the state of the map, and restored with it.
-    void KeepCourseResults(); // call it before the map forgets its results
-    // Call it when only the rules of the map have changed, before the map forgets its results. The results come back
-    // with the former rules. A call of OnRestored has to follow.
+    // Each state also keeps the map's results on its course, such as the times for medals. ClearValidation deletes
+    // these results from the map, and undo brings them back.
+    void KeepCourseResults(); // call it before ClearValidation
+    // Call it when only the rules of the map have changed, before ClearValidation. If the former rules are set again,
+    // the results come back. A call of OnRestored has to follow.
     void OnRulesChanged();
-    // Gives the map the results that belong to the restored state. Call it after the map has forgotten its own results.
+    // Gives the map the results that belong to the restored state. Call it after ClearValidation.
     void RestoreCourseResults();
 
     // `index` 0 is the oldest state; returns null if the state cannot be read.

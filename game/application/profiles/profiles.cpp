@@ -370,7 +370,8 @@ void CreateDefaultCurrentProfile(CGameCtnApp& app)
     const CFastStringInt user = GetHostLoginName(); // the name of the computer's user; may be empty
     const FProfile profile = CreatePlayerProfile(app, !wished.empty() ? wished : !user.empty() ? user : u"Player");
     profile->NoSave = true;
-    // A name that the player has not chosen is not sent to the account.
+    // This nickname is sent to the online account only if the command line names it. Otherwise, the player has not
+    // chosen it.
     profile->AccountSettings->Logins->UnsentChoices.NickName = !wished.empty();
     if (app.Game.IsDedicatedServer)
         profile->AccountSettings->MakeLocalLogin(false); // tools know the server by this login

@@ -438,8 +438,8 @@ TEST_F(Profiles, RecordIsShownForAllCopiesOfAMap)
     for (const auto& map : files) EXPECT_EQ(map->BestTime, 2000u);
 }
 
-// The records show Ann's best time, not the slower one that she has driven as the author of the maps. The first map is
-// from an older program.
+// The records show Ann's best time, not the slower one that she has driven as the author of the maps. The first map
+// names her by the login that older programs made from her nickname.
 TEST_F(Profiles, AuthorTimeDoesNotReplaceABetterTime)
 {
     const CMwNodRef<CGamePlayerProfile> ann = Create(u"Ann"), bob = Create(u"Bob");

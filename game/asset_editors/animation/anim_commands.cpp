@@ -180,8 +180,8 @@ bool CGameEditorAnim::OnInputEvent(const SInputValue& input)
     }
     const SInputValue event = AsSingleClick(input);
     if (m_Triggers && m_Triggers->OnInput(event)) return true;
-    // While triggers are edited, clicks do not change the pose. The clip editor still gets released buttons and clicks
-    // with Alt, because the camera needs them.
+    // While triggers are edited, clicks do not change the pose. The clip editor is still told when a button is
+    // released, and of clicks with Alt, because the camera needs them.
     const bool isClick = event.Input == Input("_MouseButLeft") || event.Input == Input("_MouseButRight");
     const bool isForClip =
         !m_Triggers || !isClick || !event.Value || GetInputPort()->GetInputState(Input("_LMenu")).Value;

@@ -14,8 +14,8 @@ void CGameEditorAnim::CopyPose()
     Notice(u"Pose copied.", White);
 }
 
-// Pastes only `joints`, which were selected when the pose was copied. A limb with such a joint then bends: if its hand
-// or foot is one of `joints`, the hand or foot goes where it was in the copied pose, otherwise it stays where it is.
+// Pastes only `joints`, which were selected when the pose was copied. A hand or foot among them goes where it was in
+// the copied pose. If they contain only other joints of a limb, its hand or foot stays where it is, and the limb bends.
 static void PasteJoints(SPlugAnimPose& pose, const SPlugAnimPose& copied, std::span<const u32> joints,
                         const CPlugSkel& skel)
 {

@@ -68,7 +68,7 @@ CAnimScreen::~CAnimScreen()
     if (!m_Scene) return;
     SetShown(false);
     if (m_Camera) m_Camera->RemoveOverlay(*m_Scene);
-    // frees the frame, because a later screen may show it
+    // takes the frame out of this screen, because a later screen may show it
     if (m_Root->GetParent()) m_Root->GetParent()->RemoveControl(*m_Root);
 }
 

@@ -34,8 +34,9 @@ void CGameEditorAnim::SelectSpot(u32 spot)
     if (m_Screen && m_Screen->Spots) m_Screen->Spots->SelectCard(spot);
 }
 
-// Calls `change` for the selected spot, then selects its first phase. The clip editor is closed before, because other
-// clips may take the places of the spot's clips.
+// Calls `change` for the selected spot: a place where a character does something, in phases that have a clip each. Then
+// selects the first phase. Closes the clip editor before, because the clip editor knows its clip by the index, and
+// `change` may give this index to another clip.
 void CGameEditorAnim::ChangeSpot(void (*change)(CPlugAnimFile& file, u32 spot))
 {
     if (!IsSpotSelected()) return;
@@ -150,7 +151,8 @@ void CGameEditorAnim::AddTrigger()
     if (m_Triggers) m_Triggers->SetTriggers(triggers);
 }
 
-// Gives the edited triggers to the item. If the item is shown, puts the character at the current trigger.
+// Gives the edited triggers to the item. If the item is shown, puts the character at the trigger that was selected
+// last: see GetLastSelectedLocation.
 void CGameEditorAnim::UpdateItemTriggers(const SEditorHelperDrawContext& context)
 {
     m_Triggers->Update();

@@ -23,8 +23,8 @@ using enum SGameEditorNotices::EColor;
 void CGameEditorAnim::PostTask(FTask task)
 {
     SetStatus(EEditorStatus::NeverRun);
-    // SetStatus ends the run of the editor, after which RunEditor starts the task. While recorded inputs are played,
-    // the run does not end, and the task is dropped.
+    // After SetStatus, CGameCtnEditor::RunEditor returns, and RunEditor below starts the task. But while recorded
+    // inputs are played, SetStatus changes nothing, so the task is dropped.
     m_Task = GetStatus() == EEditorStatus::Running ? nullptr : task;
 }
 
@@ -101,8 +101,8 @@ CMwRoutineOf<bool> SAnimTasks::ConfirmDiscardAnimations(FEditor editor)
         editor, u"You have modified these animations.\nDo you really want to open others without saving?");
 }
 
-// Loads the object that the file contains now, for the editor alone. An object that was loaded before stays attached to
-// the file for the code that shows it.
+// Loads a new object from `file`, for the editor alone. If the game has loaded an object from the file before, that one
+// stays attached to the file, because other code may show it.
 template <class T> static CMwNodRef<T> LoadOwn(CSystemFid& file)
 {
     const CMwNodRef<CMwNod> shown = file.Nod;
@@ -116,8 +116,8 @@ template <class T> static CMwNodRef<T> LoadOwn(CSystemFid& file)
     return own;
 }
 
-// Saves `nod`. If the file is read-only, the user may make it writable. If it lies in an archive, the question is about
-// the archive, but saving fails in any case.
+// Saves `nod`. If the file is read-only, asks the user whether to make it writable. A file in an archive cannot be
+// saved, but the user is asked all the same, about the archive.
 CMwRoutineOf<bool> SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, CMwNodRef<CMwNod> nod)
 {
     if (IsWriteProtected(*file) && file->Exists()) {

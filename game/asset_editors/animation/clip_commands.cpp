@@ -197,7 +197,8 @@ void CGameEditorAnimClip::RemakeOutdatedTracks()
     if (m_IsCameraOld || clip->GetKeyTimes(clip->CameraLayer).empty()) RemakeCameraTrack();
 }
 
-// Replaces the edited clip by an imported one, fitted to this skeleton. For undo, this is a single step.
+// Replaces the edited clip by `source`, whose motion is fitted to the skeleton of the edited clip. The user can undo
+// this as a single step.
 bool CGameEditorAnimClip::RetargetImportedClip(const SPlugAnimBakedClip& source, const CPlugSkel& sourceSkel)
 {
     SPlugAnimEditionClip* const clip = GetClip();
@@ -238,8 +239,8 @@ u16 CGameEditorAnimClip::GetStdJoint(u32 stdJoint) const
     return GetSkel() ? ::GetStdJoint(*GetSkel(), stdJoint) : kNoJoint;
 }
 
-// Selects the joints in the rule for a left click on the hovered joint. With `alsoOfRightClick`, adds the joints in the
-// rule for a right click.
+// Selects the joints that a left click on the hovered joint selects by its rule: see FindRule. With `alsoOfRightClick`,
+// adds those that a right click selects.
 void CGameEditorAnimClip::SelectRuleJointsOfHovered(bool alsoOfRightClick)
 {
     const u32 hovered = m_Gizmos ? m_Gizmos->GetHoveredIndex() : kNothingPicked;

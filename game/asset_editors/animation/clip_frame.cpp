@@ -120,7 +120,8 @@ void CGameEditorAnimClip::UpdateEditedFromClip()
     SAnimClipMoment now = Sample();
     SAnimClipMoment& edited = State.Edited;
     if (!now.Pose.Equals(m_LastFrameSample.Pose))
-        // edited.Pose is not copied from now.Pose: EvalPose lets limbs with an effector keep their Iks in edited.Pose
+        // A copy of now.Pose would change which hands and feet are pinned. EvalPose leaves this as the user has set it
+        // in edited.Pose, if the clip has effectors for them.
         GetClip()->EvalPose(*GetSkel(), State.Time, &edited.Pose);
     if (!(now.RootMotion == m_LastFrameSample.RootMotion)) edited.RootMotion = now.RootMotion;
     if (!(now.Auxiliary == m_LastFrameSample.Auxiliary)) edited.Auxiliary = now.Auxiliary;

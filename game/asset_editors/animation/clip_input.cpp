@@ -124,7 +124,8 @@ void CGameEditorAnimClip::UpdateSelectables()
     }
 }
 
-// Returns the rule for a click on the joint, or null. There are rules for all standard joints except tips.
+// Returns the rule that says which joints a click on `joint` selects, and how a drag then moves or turns them. Returns
+// null if there is none, as for fingertips.
 const SPlugSkelBoneRule* CGameEditorAnimClip::FindRule(u32 joint, bool isRightClick) const
 {
     const CPlugSkelSetup* const setup = GetSkel() ? GetSkel()->Setup.Get() : nullptr;
@@ -311,8 +312,8 @@ void CGameEditorAnimClip::OnRotateDrag(EGameControlDragPhase phase, const GmVec3
     if (isFollowing) TurnJoints(drag);
 }
 
-// Turns the first-person camera, or in the AuxLayer the auxiliary pose: up and down about its own axis, or sideways
-// about the upright axis, whichever way the pointer went further.
+// Turns the first-person camera, or in the AuxLayer the auxiliary pose. Only the larger movement of the pointer counts:
+// up or down tilts the camera or pose, sideways turns it about the upright axis.
 void CGameEditorAnimClip::TurnCameraOrAuxiliary(const GmVec3& drag)
 {
     const bool isCamera = State.Options.GetLayer() == ELayer::CameraLayer;

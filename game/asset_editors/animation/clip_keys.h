@@ -4,8 +4,8 @@
 
 #include <functional>
 
-// Functions of the clip editor for the keys of a clip. `skel` is the skeleton that the clip names. The head, and the
-// joint on the other side for each joint, are known only if `skel` has a Setup.
+// Functions of the clip editor for the keys of a clip. `skel` is the skeleton that the clip names. Without a Setup,
+// `skel` does not tell which joint is the head, and which joints are the left and the right one of a pair.
 
 inline constexpr float kLeastKeyGap = 0.002f; // in seconds, between a moved key and its neighbours
 

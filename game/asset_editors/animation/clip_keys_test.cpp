@@ -109,7 +109,7 @@ TEST(ClipKeys, EffectorKeysMoveJointsToTheWantedPose)
     pose.Globals[hand].Trans += GmVec3{ -0.05f, 0.05f, 0.02f };
     pose.Iks[hand].IkOn = 1;
     pose.UpdateGlobalsWithIk(*edited.Skel);
-    for (u32 again = 0; again < 2; ++again) { // the second run must not add the difference again
+    for (u32 again = 0; again < 2; ++again) { // the second call must not move the joints any further
         AddEffectorKeys(clip, *edited.Skel, 0.5f, pose);
         const SPlugAnimPose sampled = edited.Sample(0.5f);
         for (const u16 joint : { u16(0), hand })

@@ -8,7 +8,8 @@ struct SGameEditorAnimClipOptions {
     using ELayer = SPlugAnimEditionClip::ELayer;
     enum class EGizmoMode : u32 { Auto, MoveGlobal, Rotate };
 
-    // Returns the layer whose keys are shown and changed. Root motion can be switched on over any other layer.
+    // Returns the layer whose keys are shown and changed. While IsRootMotionEdited is set, this is the root motion,
+    // whatever CurrentLayer is.
     ELayer GetLayer() const
     {
         if (IsRootMotionEdited) return ELayer::RootMotionLayer;
@@ -42,7 +43,7 @@ struct SGameEditorAnimClipOptions {
 
 struct SAnimCameraKey {
     GmTransQuat Pose;
-    GmVec2 LookRanges; // the whole angles, in radians, in which players may look sideways, and up and down
+    GmVec2 LookRanges; // in radians: how far players may look sideways, and up and down; half of it to each side
     bool operator==(const SAnimCameraKey&) const = default;
 };
 

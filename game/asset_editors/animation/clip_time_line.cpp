@@ -47,7 +47,7 @@ void CGameEditorAnimClip::CreateTimeLineIo()
     m_TimeLineIo = std::make_shared<CTimeLineIo>(*this);
     m_TimeLineIo->SnapRate = State.Options.SnapOnFrame ? kSnapRate : 0;
     timeLine->SetIo(m_TimeLineIo.get());
-    timeLine->SetShowBlocks(false); // only the keys are shown: the one block of each row is the whole clip
+    timeLine->SetShowBlocks(false); // hides the blocks, because each row has only one, which is the whole clip
     const u32 count = u32(m_KeyTimes.size());
     if (count == 1)
         timeLine->SetTrackLook(count, 0.04f, { 0.03f, 0.03f }, { 0.04f, 0.04f });
@@ -62,7 +62,7 @@ void CGameEditorAnimClip::UpdateKeyTimes()
     const bool hasChannels = layer == ELayer::EffectorLayer && clip;
     m_KeyTimes.assign(hasChannels ? std::max<size_t>(clip->EffectorOffsets.List.size(), 1) : 1, {});
     if (!clip) return;
-    if (layer == ELayer::AuxLayer && !clip->Auxiliary.PosX) { // a clip from before this track existed
+    if (layer == ELayer::AuxLayer && !clip->Auxiliary.PosX) { // an old clip, from before clips had this track
         constexpr GmTransQuat kFirst{ {}, { 1, 0, 0 } };
         clip->Auxiliary.CreateCurves(kFirst);
         clip->AddAuxKey(0, kFirst);
@@ -79,7 +79,7 @@ static s32 FindKeyAt(std::span<const float> times, float time)
 
 bool CGameEditorAnimClip::CanEditNow() const { return State.PlayRate == 0 && !State.Options.RemoveRootMotion; }
 
-// If several effectors have a key at this time, the control marks only one of them.
+// If several effectors have a key at the present time, the time line marks only one of them.
 void CGameEditorAnimClip::UpdateTimeLine() const
 {
     CControlTimeLine2* const timeLine = m_Screen.TimeLine.Get();

@@ -174,8 +174,8 @@ void CGameEditorAnim::SelectClip(u32 clip)
     MakeClipEditable();
 }
 
-// Returns whether the list of clips shows the phases of a spot. The list shows all clips if no spot is selected, or if
-// the file has more clips than its spots have room for, as files from elsewhere can.
+// Returns whether the list of clips shows only the phases of the selected spot. It shows all clips if no spot is
+// selected, or if the file has more than three clips for each spot, because some of them then belong to no spot.
 bool CGameEditorAnim::ListsPhases() const
 {
     return IsSpotSelected() &&

@@ -52,8 +52,8 @@ class CGameEditorAnim : public CGameCtnEditor {
     void QueueCommand(u32 command) { m_Queue.push_back(command); }
     bool IsBusy() const; // returns true while something in the view is dragged, or a spot is previewed
 
-    // SelectClip, SelectSpot and SelectPhase take an index. With kNoAnimIndex, no clip or no spot is selected; a phase
-    // must exist.
+    // These functions take an index. With kNoAnimIndex, SelectClip selects no clip, and SelectSpot no spot. SelectPhase
+    // needs a phase that exists.
     void SelectClip(u32 clip);
     void SelectSpot(u32 spot);
     void SelectPhase(u32 phase);
@@ -94,7 +94,7 @@ private:
 
     // The character and its clip.
     GmIso4 GetStartLocation() const;
-    void MakeClipEditable(); // makes the selected clip editable, but leaves the file of m_Start as it is
+    void MakeClipEditable(); // makes the selected clip editable, unless the editor was started with the clip's file
     void CloseClipEditor();
     void OpenSelectedClipIfNew();
     void ArchiveState(CClassicArchive& archive);

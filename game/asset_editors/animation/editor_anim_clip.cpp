@@ -304,7 +304,8 @@ void CGameEditorAnimClip::ArchiveState(CClassicArchive& archive)
     if (name != GetClipName()) RenameClip(*m_File, m_Clip, name);
     clip->IsBakingUpToDate = false;
     State.PlayRate = 0;
-    // from here on, UpdateEditedFromClip notices only new changes, and keeps the edited pose that was just read
+    // otherwise, UpdateEditedFromClip would take the restored clip for a new change, and replace the edited pose that
+    // was just read
     m_LastFrameSample = Sample();
     m_LastFrameState = State;
     CreateTimeLineIo();

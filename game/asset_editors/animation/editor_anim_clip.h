@@ -70,7 +70,7 @@ class CGameEditorAnimClip : public CMwNod {
     void PlayFromStart(bool isSpotPreview = false);
     // whether the clip has come to its end since PlayFromStart, or does not play
     bool HasEndedOrStopped() const;
-    void CreateTimeLineIo(); // call it after the snapping has changed
+    void CreateTimeLineIo(); // call it after the option SnapOnFrame has changed
 
     // Layers.
     void SetLayer(ELayer layer);

@@ -303,7 +303,8 @@ TEST(ClipEditor, NoTwoClipsHaveOneName)
     EXPECT_EQ(stage.File->Clips[0].Name, unused);
 }
 
-// A click on a hand selects the joints that the rule of the hand names, whatever index the hand has.
+// A click on a joint selects the joints that the skeleton's rule for it names, also if the skeleton has its joints in
+// another order.
 TEST(ClipEditor, ClickSelectsTheJointsThatTheBoneRuleNames)
 {
     for (const bool isReordered : { false, true }) {

@@ -20,8 +20,8 @@ void SPosedSkin::Build(const CPlugSolid2Model& model, const CPlugSkel& skel, std
     Surf.Rebuild();
 }
 
-// Returns the index of the largest weight. If several joints share the largest weight, returns the last index of
-// `weights`, whatever weight is there.
+// Returns the index of the largest weight. If several joints share the largest weight, returns the last index, even if
+// the weight there is smaller.
 static u32 FindLargestWeight(std::span<const float> weights)
 {
     const u32 largest = u32(std::ranges::max_element(weights) - weights.begin());
@@ -49,7 +49,8 @@ void SPosedSkin::AddVisual(CPlugVisual& visual, const CPlugSkel& modelSkel, cons
         bone.Motion.SetMult(modelSkel.InvRefGlobalJoints[resting], GmIso4().SetFromTransQuat(joints[posed]));
     }
 
-    // Vertices of the head that are near the mouth count as parts of the jaw, if each vertex has three weights.
+    // Vertices of the head that are near the mouth count as parts of the jaw, so that a click there finds the jaw. This
+    // needs three weights for each vertex.
     constexpr float kMouthRadius = 0.06f;
     constexpr GmVec3 kMouthFromHead{ 0, 0, 0.1f };
     const u16 head = skel.GetJointIndex(kStdJoints[kStdHead].Name),

@@ -30,7 +30,7 @@ TEST(PosedBody, TheSkinFollowsThePose)
     skin.Build(*model, *edited.Skel, pose.Globals);
     EXPECT_EQ(skin.VertexJoints[0], 7u);
 
-    // A visual without a skin is left out, so the box does not reach to the origin.
+    // A visual that follows no joints is left out. This one lies at the origin, outside of the box of the moved body.
     model->ShadedGeoms.emplace_back().Visual = MakeSurface(1, 1, [](float u, float v) {
                                                    return GmVec3{ u, v, 0 };
                                                }).Get();

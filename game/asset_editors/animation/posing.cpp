@@ -95,7 +95,7 @@ void CAnimPosing::MoveJoints(SPlugAnimPose& pose, const GmVec3& way, bool& keeps
         } else if ((info.Role == HeadChain || info.Role == LimbChain) && end != kNoJoint) {
             keepsEndRotations |= isLocked;
             const u16 middle = m_Skel->Setup->IkChains[u32(info.ChainIndex)].MidJoint;
-            if (middle == kNoJoint) continue; // in this skeleton, the chain has no middle joint
+            if (middle == kNoJoint) continue; // this arm, leg or neck has no joint in its middle that could bend
             pose.BendChainTowardPoint(*m_Skel, m_Start.Globals[middle].Trans + way, u32(info.ChainIndex),
                                       keepsEndRotations);
             pose.UpdateGlobals(*m_Skel);
@@ -186,7 +186,8 @@ void CAnimPosing::TurnGlobally(const GmQuat& turn, const GmQuat& place)
 GmQuat GetTurnOfDrag(const SPlugSkelBoneRule& rule, const GmVec3& drag, const GmVec3& view, bool isRoot, bool* isGlobal)
 {
     GmVec3 angles;
-    // The codes that set `angles`: for each angle, CodeA or CodeB of `rule`, or 0 if neither sets it.
+    // CodeA of `rule` says which angle a drag to the side changes, and CodeB which one a drag up or down changes.
+    // `codes` has, for each angle, the code that names it, or 0.
     s8 codes[3] = {};
     for (const auto& [code, way] : { std::pair(rule.CodeA, drag.x), { rule.CodeB, drag.y } }) {
         const u32 axis = u32(std::abs(code)) - 1;

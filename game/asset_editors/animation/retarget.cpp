@@ -103,10 +103,9 @@ private:
         return true;
     }
 
-    // Finds neck and shoulders, and which shoulder is the left one. `ofHips` points to the left of the hips. `ofChest`
-    // is the same direction, turned as the chest is turned against the hips, and tells the sides however people bend
-    // and twist. But if the shoulders lie further apart along `ofHips`, the axes of the two joints cannot be compared,
-    // and `ofHips` tells the sides.
+    // Finds neck and shoulders, and which shoulder is the left one. `ofHips` points to the left of the hips, and
+    // `ofChest` to the left of the chest, even if the body is bent or twisted. But if the shoulders lie further apart
+    // along `ofHips`, the axes of the joints of hips and chest are unrelated, so `ofHips` tells the sides instead.
     bool MapChest(u16 chest)
     {
         auto branches = GetBranches(chest);
@@ -194,8 +193,8 @@ static GmVec3 GetNearestAxis(const GmVec3& way)
     return unit;
 }
 
-// Finds the axes of `skel`'s hips that point to the left, up and ahead of the body. Returns the turn from x, y and z to
-// these axes, because x, y and z point there in the hips of the character that takes over the motion.
+// In the hips of the character that takes over the motion, x points to the left of the body, y up and z ahead. Returns
+// the turn from these axes to those that point there in the hips of `skel`.
 static GmQuat GetBodyTurn(const CPlugSkel& skel, const CStdJointMap& joints)
 {
     const GmIso4& hips = skel.RefGlobalJoints[0];

@@ -94,7 +94,8 @@ struct CModellerDisplay::SFrame {
         CameraDirection.MultMat3Transposed(model.GetLocation());
     }
 
-    // Returns the factor by which the helpers of a mode are enlarged for a moment after it was chosen; later, it is 1.
+    // Vertices and edges are drawn larger for a moment after the user has switched to their mode. Returns the factor
+    // for `mode`, which is 1 later.
     float GetGrowth(Model::EComponentMode mode) const
     {
         const float seconds =

@@ -274,7 +274,8 @@ std::optional<GmVec3> CGameEditPos3D::FindStep(const GmVec3& way) const
     return {};
 }
 
-// Returns where the edge crosses the grid about one step further, or nothing if the edge does not reach so far.
+// Returns the next place of a cursor that is bound to an edge: about one step further, where the edge crosses the grid.
+// Returns nothing if the edge does not reach so far.
 std::optional<GmVec3> CGameEditPos3D::FindStepOnEdge(const GmVec3& way) const
 {
     const auto& [from, to] = *m_Edge;
@@ -409,7 +410,7 @@ void CGameEditPos3D::BuildAxes(float lift)
 
 void CGameEditPos3D::BuildGridPlane(float lift)
 {
-    // The two axes along which the plane extends, for each `ActiveAxis`.
+    // For each `ActiveAxis`, the two axes along which the grid extends.
     constexpr std::array<std::array<u32, 2>, 3> kSides = { { { 2, 1 }, { 0, 2 }, { 0, 1 } } };
     const auto [u, v] = kSides[ActiveAxis % 3];
     const GmVec2 step{ CursorStepSize[u], CursorStepSize[v] };

@@ -25,12 +25,12 @@ class CGameEditPos3D : public CMwNod {
     ~CGameEditPos3D() override;
     void Start(const SHost& host);
 
-    void SetGridOrigin(const GmVec3& point); // makes the grid to which `Snap` moves points go through `point`
+    void SetGridOrigin(const GmVec3& point); // `Snap` then moves points onto a grid that goes through `point`
     GmVec3 Snap(const GmVec3& point, bool useGridOrigin = true) const;
     void SetPosition(const GmVec3& point, bool moveCameraAlsoSideways); // does nothing while the user drags the camera
     void PlaceOnPoint(const GmVec3& point);
     void PlaceAndGlideCamera(const GmVec3& point); // moves the cursor at once; the camera comes after it
-    void AimCamera(bool onlyHeight);               // aims the camera at the cursor, or only at its height
+    void AimCamera(bool onlyHeight);               // moves the camera's target to the cursor, or only to its height
     void FollowCamera();                           // moves the cursor if the user has moved the camera's target
     GmVec3 GetPosition() const; // the cursor's place, or in a camera drag, that of the camera's target
     void BindToEdge(const GmVec3& from, const GmVec3& to);

@@ -199,7 +199,8 @@ void CGameEditorModel::Restore(std::unique_ptr<CCrystal> mesh)
     m_ToolEdge = nullptr;
     m_Loops = {};
     if (GameEditorTexCoords) GameEditorTexCoords->SetUvs({}, {});
-    // Undo and redo do not touch the levels of detail and the smoothing factors, because changes of these are no edits.
+    // Undo and redo do not touch the levels of detail and the smoothing factors, because changes of these are not
+    // recorded as steps.
     mesh->BaseVisualLevel = GetMesh().BaseVisualLevel;
     mesh->VisualLevels = GetMesh().VisualLevels;
     mesh->SmoothFactors = GetMesh().SmoothFactors;

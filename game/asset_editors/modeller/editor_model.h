@@ -257,7 +257,7 @@ private:
     float m_VertexReach = 0; // up to this distance, a vertex counts as at the cursor
     CCrystalEdge* m_ToolEdge = nullptr;
     struct SLoops {
-        CCrystalEdge* Edge = nullptr; // the edge that all loops contain
+        CCrystalEdge* Edge = nullptr; // the clicked edge, through which all `Loops` lead
         std::vector<std::vector<CCrystalEdge*>> Loops = {};
         size_t Shown = 0;
     } m_Loops;

@@ -501,7 +501,7 @@ TEST(Modeller, PreviewIsRebuiltOnlyWhenTheMeshChanges)
     EXPECT_FALSE(preview.GetChilds().empty());
 }
 
-// All edges of a large mesh are drawn, and so are the marks that come after the edges.
+// All edges of a large mesh are drawn, and also the helper lines that are drawn after the edges.
 TEST(Modeller, DrawsAllEdgesOfALargeMesh)
 {
     SModellerStage stage;

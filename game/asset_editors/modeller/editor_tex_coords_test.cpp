@@ -165,7 +165,8 @@ TEST(ModellerMaterials, NextMaterialVisitsAllMaterialsOfTheFolder)
     EXPECT_EQ(seen, u"BCA");
 }
 
-// The file A has two materials in memory, as after loads with different parameters. The keys stop at each file once.
+// The keys - and + of the numeric keypad switch to the next and the previous material of the folder. The file A has two
+// materials in memory, as after loads with different parameters, but counts only once.
 TEST(Modeller, KeysLeadThroughTheMaterialsOfAFolder)
 {
     const CInstallation files;

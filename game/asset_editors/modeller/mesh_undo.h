@@ -25,7 +25,7 @@ public:
         m_States.push_back(std::move(before));
         m_Place = m_States.size();
     }
-    // Returns the former mesh, or null if there is none.
+    // Returns the mesh as it was one step before, or null if there is no earlier step.
     std::unique_ptr<CCrystal> Undo(const CCrystal& now)
     {
         if (m_Place == 0) return nullptr;

@@ -195,8 +195,8 @@ void CGameEditorModel::ScaleStep(u32 axis, EScaleStep step)
     for (size_t i = 0; i < vertices.size(); ++i) vertices[i]->Position = before[i];
 }
 
-// Returns whether the selection is limited and a vertex is outside of the limits. If the lower limit is above the upper
-// one, every vertex is outside.
+// The user can set limits that moved or scaled vertices must not leave. Returns whether the limits are switched on and
+// a vertex is outside. If the lower limit is above the upper one, every vertex is outside.
 bool CGameEditorModel::IsOutsideLimit(CCrystalVertices vertices) const
 {
     const GmVec3 min = m_LimitBox.Min(), max = m_LimitBox.Max();

@@ -222,8 +222,8 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         co_await ShowMessage(m_Dialogs, Translated(fault));
         co_return;
     }
-    // Asks the master server which packs exist, if that is not known: a registration that failed or was cancelled may
-    // have got there all the same.
+    // Asks the master server which packs exist, unless this is known. It is unknown after a registration that failed or
+    // was cancelled, because the master server may have registered the pack all the same.
     if (!m_AreExistingUpToDate && !co_await AskForExistingPacks()) co_return;
     const SExistingPack published = FindPublishedToReplace();
     const SDestination destination = FindDestination();
@@ -265,7 +265,8 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     if (isMade) {
         CFastStringInt message =
             registered.Message.empty() ? Translated(u"Pack successfully registered") : registered.Message;
-        // The author may not have seen the list of what the pack needs, so this message has the warning, too.
+        // The author may not have opened the list of what the pack needs, which warns if something is missing. So this
+        // message warns, too.
         if (Contents_IncludedContents.starts_with(kIncomplete)) message += u'\n' + CFastStringInt(kIncomplete);
         StartNewPack();
         co_await AskForExistingPacks();

@@ -34,7 +34,7 @@ void CGameEditorPacks::LoadTitleDescription(CSystemFid& file)
     if (!error.empty()) m_Contents = {};
     m_Stored.Desc = m_Contents.Desc;
     m_Stored.Extra = m_Contents.Extra;
-    // Where the descriptor has no text, the former text stays.
+    // If the descriptor has no name, description or address, the one that the editor had before stays.
     SDrovaTitleDesc& desc = m_Contents.Desc;
     if (desc.Name.empty()) desc.Name = former.Desc.Name;
     if (desc.Desc.empty()) desc.Desc = former.Desc.Desc;
@@ -145,7 +145,7 @@ CFastString CGameEditorPacks::FindFreeTitleName(std::u16string_view typedName) c
 }
 
 // Returns whether a title can get the name `name`. Returns false if the user has published a title of this name, or has
-// begun one whose displayed name is neither `typedName` nor the name of this pack.
+// begun another one. A begun title counts as the same if its displayed name is `typedName` or the name of this pack.
 bool CGameEditorPacks::IsTitleNameFree(const CFastString& name, std::u16string_view typedName) const
 {
     const CFastStringInt names[] = { StripStyleCodes(m_Contents.Desc.Name), CFastStringInt(typedName) };
@@ -192,7 +192,7 @@ void CGameEditorPacks::PackInfo_EditTitle_OnOk()
     PackInfo_EditTitle();
 }
 
-// Bases the title on the next one in the list; after the last, on none.
+// Changes the title on which the edited one is based: to the next known title, or after the last one, to none.
 void CGameEditorPacks::Title_ChooseBaseTitle()
 {
     CMwId& base = m_Contents.Desc.BaseId;

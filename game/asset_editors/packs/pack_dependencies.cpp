@@ -66,7 +66,8 @@ void CNeedsOfText::AddScript(const CFastString& text)
     AddAddresses(text);
     const CScriptEngine* const engine = CScriptEngine::Get();
     if (!engine) return;
-    // The settings for pages, which have their own names for some classes. With these settings all scripts can be read.
+    // Uses the settings for scripts of pages, which have their own names for some classes. With these settings, all
+    // scripts can be read.
     SScriptCompilationParams params = CGameDrovalinkScriptHandler().GetCompileSettings();
     params.FindText = [=, this](const CFastStringInt& name, SScriptSource* source) {
         const bool isFound = FindScriptText(name, source);
@@ -75,8 +76,8 @@ void CNeedsOfText::AddScript(const CFastString& text)
     };
     for (const SScriptDependency& each : engine->GetScriptDependencies(text, &m_File, params))
         if (each.File) Files.emplace_back(each.File);
-    // The text of a mode also contains pages, with a backslash before each quote. The scripts of these pages may
-    // include further ones.
+    // Adds each script file whose name stands between quotes. The text of a game mode may contain whole pages, with a
+    // backslash before each quote, and the scripts of these pages may include script files, too.
     for (const CFastString& name : Split(text, "\"\\", true))
         if (SScriptSource source; FindScriptText(FromUtf8(name), &source)) Files.emplace_back(source.File);
 }

@@ -13,8 +13,8 @@ struct SPackDependencies {
     // has the same file at the same path.
     bool AreAllThere = true;
 };
-// If a file lies in the pack `formerVersion`, the returned packs include those from which `formerVersion` took files,
-// but not `formerVersion` itself.
+// `files` are those of a new pack. `formerVersion` is the pack that it replaces, or null. If files come from
+// `formerVersion`, the returned `Packs` list the packs from which it took files, instead of `formerVersion` itself.
 CMwRoutineOf<SPackDependencies> ComputeDependencies(CMwNodRef<CGameCtnApp> app,
                                                     std::vector<CMwNodRef<CSystemFid>> files,
                                                     CMwNodRef<CSystemFid> formerVersion);

@@ -46,8 +46,9 @@ private:
     struct SFile {
         CMwNodRef<CSystemFid> Source;
         CFastStringInt Name;
-        u64 LastWritten; // when the file given to `Add` was last written, or 0 if it lies in a pack; kLatestDate for
-                         // AddContent
+        // When the file given to `Add` was last written. 0: the file lies in a pack. kLatestDate: AddContent has made
+        // the file.
+        u64 LastWritten;
     };
     std::vector<SFile> m_Files;
     std::unordered_map<std::u16string, size_t> m_Places;      // indices in `m_Files`, by the FoldCase of the name

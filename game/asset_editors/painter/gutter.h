@@ -7,9 +7,9 @@ class CPlugShaderApply;
 // Returns a shader that draws everything white, whatever lights, shadows and fog there are.
 CMwNodRef<CPlugShaderApply> NewWhiteShader();
 
-// Spreads the colours at the edges of the parts that the model shows into the texels around these parts, because
-// filtering and smaller versions of the texture mix neighbouring texels. The device does the spreading: the mask tells
-// the device what the model shows, and the colour and alpha pictures grow from there.
+// Fills the gutter: the texels around the parts of the texture that the model shows. The colours at the edges of these
+// parts spread into it, because filtering and smaller versions of the texture mix neighbouring texels. The device does
+// the work: the mask tells it what the model shows, and the colour and alpha pictures grow from there.
 class CPaintGutter {
 public:
     CPaintGutter(CHmsPaintDevice& device, const SPaintPicture& target);

@@ -36,8 +36,8 @@ bool CGameCtnPainter::OnInputBefore(const SInputValue& event)
     if (event.Input == Input("_LShift")) setWheel(EWheel::Turns);
     if (event.Input == Input("_LControl")) setWheel(EWheel::Scales), m_IsCtrlHeld = isPressed;
     if (event.Input == Input("_MouseButLeft") && !isPressed) m_IsStroking = false;
-    // The player may press Alt to leave the window or to come back to it, and the device may have lost its pictures
-    // then.
+    // The player may press Alt to switch from or to another window. The graphics device may have lost the painted
+    // pictures then, and Restore brings them back.
     if (event.Input == Input("_LMenu") && isPressed && !m_Menus->App->Viewport->Device.IsFullScreen) Restore();
     return false;
 }

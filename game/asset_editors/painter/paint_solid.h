@@ -10,9 +10,9 @@ class CPlugShader;
 class CPlugSolid;
 class CPlugTree;
 
-// Builds a copy of those parts of the model that show the bitmap `painted`, spread out over this bitmap. Drawing the
-// copy draws just the texels that the model shows, and each vertex still has its place on the model. Also changes the
-// model, so that the pointer finds only the copied parts.
+// Builds a flat copy of those parts of the model that show the bitmap `painted`, spread out over this bitmap: drawing
+// the copy draws just the texels that the model shows. Layer 1 of its texture coordinates holds the places of its
+// vertices on the model. Also changes the model, so that the pointer finds only the copied parts.
 CMwNodRef<CPlugSolid> BuildPaintSolid(CPlugTree& model, const CPlugBitmap& painted);
 
 // Returns the layer of texture coordinates that the bitmap uses, or -1 if the tree does not show the bitmap.

@@ -175,9 +175,8 @@ void CGameCtnPainter::Stop()
     m_Stickers = m_Stencils = m_Layers = m_Masks = {};
 
     CGameCtnApp* const app = m_Menus ? m_Menus->App.Get() : nullptr;
-    if (app)
-        app->MobilFactory->Looks
-            .RemoveUnused(); // removes unused looks, such as the former one of a skin that was saved
+    // Removes looks that no object wears any more, such as that of a skin before it was changed and saved.
+    if (app) app->MobilFactory->Looks.RemoveUnused();
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!profile) return;
     if (profile->GameStats)

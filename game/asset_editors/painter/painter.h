@@ -21,11 +21,11 @@ class CGameCtnPainter : public CMwNod, private SGameMenuInputWatcher {
     ~CGameCtnPainter() override;
 
     // Starts to paint `skin`, with the controls of `page`. Returns false if the skin cannot be painted, or if the
-    // device has no room for it.
+    // graphics device has too little memory.
     bool Start(CGameCtnMenus& menus, CControlContainer& page, CGameCtnArticle& article, CSystemPackDesc& skin);
     void Stop();                                              // drops changes that were not saved
     bool IsModified() const { return m_IsModified; }          // since the last save
-    CSystemPackDesc* GetSkin() const { return m_Skin.Get(); } // the skin given to `Start`, or the one saved since
+    CSystemPackDesc* GetSkin() const { return m_Skin.Get(); } // the skin saved last, or else the one given to `Start`
 
     // AskSaveAs asks for the file in which a skin is to be saved. See game/dialogs/editing/save_skin_as.cpp.
     struct SSaveAs {
@@ -42,7 +42,7 @@ private:
     void UpdateCamera(); // called in each frame, before `Update`
     void Update();
     void UpdateTool();
-    void Restore(); // restores the pictures that the device may have lost
+    void Restore(); // restores the pictures that the graphics device may have lost
 
     // Defined in input.cpp: what the player does with keys and pointer.
     bool OnInputBefore(const SInputValue& event) override;
@@ -144,7 +144,7 @@ private:
 
     SPaintLibrary m_Stickers, m_Stencils, m_Layers, m_Masks, m_NoImages;
     CMwNodRef<CPlugBitmap> m_Image;        // the selected image
-    std::array<GmColor, 5> m_CustomColors; // the colours that the player keeps
+    std::array<GmColor, 5> m_CustomColors; // the colours that the player has stored
     SSaveAs m_SaveAs;
     CGameTask m_Saving;
 };

@@ -45,7 +45,7 @@ struct Painter : testing::Test, SPaintedCar {
     {
         Device.Surfaces.clear();
         if (!Painted->Start(*Menus, *Page, *Car, skin)) return false;
-        // finds the surface whose source is the texture of the car, and not another surface of the painter
+        // finds the painted picture: of all pictures on the device, only this one copies the car's own texture
         const auto copiesTexture = [this](const auto& surface) {
             const auto* const render = dynamic_cast<const CPlugBitmapRenderSolid*>(surface.first->Render.Nod());
             return render && render->Bitmap && !Device.Surfaces.contains(render->Bitmap.Get());
@@ -57,7 +57,7 @@ struct Painter : testing::Test, SPaintedCar {
     void Send(SInputValue event) const { Menus->Menus->OnInputEvent(event); }
     void Press(SInputName key, bool isPressed = true) const
     {
-        static u32 s_Time = 1 << 20; // starts late, so that the test's events come after all events of the devices
+        static u32 s_Time = 1 << 20; // starts late, so that the test's events come after those of the input devices
         if (CInputPort* const port = CInputEngine::GetPort())
             port->EventStore.AddEvent({ ::Input(key), isPressed }, ++s_Time);
         Send({ ::Input(key), isPressed });
@@ -323,8 +323,8 @@ TEST_F(Painter, EachClickAddsALayer)
     EXPECT_NE(GetPicture(), first);
 }
 
-// Takes random steps (fill, layer, brush, undo, redo), and compares the picture with a list of the former ones. The
-// device has room for one, two or three undo steps.
+// Takes random steps: fill, layer, brush, undo or redo. Undo and redo must bring back the pictures that the test has
+// kept. The graphics device has room for one undo step in the first run, two in the second, and three in the third.
 TEST_F(Painter, UndoAndRedoRestoreThePictureAfterRandomSteps)
 {
     for (const char* name :
@@ -436,8 +436,8 @@ TEST_F(Painter, SavesTextureAndIconIntoTheSkin)
     Call("Undo");
     EXPECT_TRUE(Painted->IsModified());
 
-    // The painter has run its three GPU programs for spreading the colours at the edges. The test knows each program by
-    // its size and checksum.
+    // Saving has run the three GPU programs of CPaintGutter, which spreads colours beyond the edges of the car's parts
+    // in the texture. The test knows each program by its size and checksum.
     for (const auto& [size, sum] : { std::pair(115u, 0xEA4BD590u), { 118, 0xEB5ECDF3 }, { 126, 0x488D1EC8 } })
         EXPECT_TRUE(std::ranges::any_of(Device.Programs, [&](const std::string& program) {
             return program.size() == size && ComputeCrc32({ reinterpret_cast<const u8*>(program.data()), size }) == sum;
@@ -453,7 +453,7 @@ TEST_F(Painter, SavesASkinUnderAnotherName)
     SaveAs(u"a:b");
     EXPECT_EQ(GetMessage(), u"Invalid file name");
     EXPECT_TRUE(Painted->IsModified());
-    // Closes the message; the dialog that asks for the name is still open.
+    // Closes the message "Invalid file name". The dialog that asks for the name is still open.
     SGameMenus::Press(Game->BasicDialogs->Dialogs, "ButtonOk");
     SaveAs(u"Blue.ZIP", true);
     EXPECT_EQ(GetMessage(), u"");
@@ -599,15 +599,15 @@ TEST_F(Painter, FailedSaveLeavesSkinFilesUnchanged)
     expectRefused(u"File is read-only");
 }
 
-// If the file of the skin is removed or damaged meanwhile, the painting can still be saved, with the other files of the
-// skin.
+// If the skin's file is removed or damaged while the player paints, the painting can still be saved, with the other
+// files of the skin.
 TEST_F(Painter, PaintingCanBeSavedAfterItsSkinFileIsLost)
 {
     const struct {
         std::string Name;
         std::function<void(CSystemPackDesc& skin, const std::string& path)> Change;
     } changes[] = {
-        // deletes the file as RemoveSkin does
+        // as if the player had removed the skin in the game, where RemoveSkin calls this function
         { "Removed", [](auto& skin, auto&) { DeleteFileAndForget(*skin.GetFid()); } },
         { "Deleted", [&](auto&, auto& path) { std::filesystem::remove(Disk.Host / path); } },
         { "Damaged", [&](auto&, auto& path) { Disk.Write(path, "PK"); } },

@@ -17,13 +17,14 @@ TEST(PaintProjection, ImagesKeepTheirProportions)
     for (const float number : SPaintImage{ .Scale = 0 }.GetPlaneToImageTransform()) EXPECT_TRUE(IsRealValid(number));
 }
 
-// The middle of the image lies under the pointer. On the other side of the model, it lies on the mirrored point.
+// A brush paints the middle of its image under the pointer. On the other side of the model, it paints the middle at the
+// mirrored point.
 TEST(PaintProjection, BrushesPaintUnderThePointer)
 {
     const GmFrustum view = GmFrustum().SetPerspectiveFovY(60, 16.f / 9, 0.5f, 100);
     const GmIso4 eye = GmIso4().SetLookAt({ 3, 2, -4 }, { 0, 1, 0 });
     const GmVec3 point = { 0.5f, 1.2f, 0.3f }, seen = GmVec3(point).InverseTransform(eye);
-    // x, too, is divided by half the height of the view, not by half its width
+    // x and y have the same unit: half the height of the view
     const GmVec2 pointer = { seen.x / seen.z / view.YMax, seen.y / seen.z / view.YMax };
     for (const float angle : { 0.f, 1.f }) {
         const SPaintImage image = {

@@ -25,7 +25,7 @@ class CPaintIcon {
 public:
     CPaintIcon(CHmsPaintDevice& device, CHmsCamera& camera);
     bool CreateSurfaces();
-    CMwNodRef<CPlugFileImg> Draw(CPlugTree& model); // returns null if the device does not give the picture back
+    CMwNodRef<CPlugFileImg> Draw(CPlugTree& model); // returns null if the graphics device does not return the picture
     const CMwNodRef<CPlugBitmap>& GetBitmap() const { return m_Bitmap; }
 
 private:

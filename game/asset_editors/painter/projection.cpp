@@ -38,8 +38,7 @@ GmMat4 GetBrushProjection(const GmFrustum& view, const GmIso4& modelToCamera)
 GmMat3 GetStickerAxes(const GmVec3& normal)
 {
     const GmVec3 size = Abs(normal);
-    // The surface counts as level if its normal runs mostly along y. If the normal runs along two axes equally, the
-    // first of these axes counts.
+    // The sticker's top points up the surface. On a level surface, whose normal runs mostly along y, it points along z.
     const bool isLevel = size.y > size.x && size.y >= size.z;
     return GmMat3().SetFromDirUp(-normal, isLevel ? GmVec3{ 0, 0, 1 } : GmVec3{ 0, 1, 0 });
 }

@@ -9,8 +9,8 @@
 // An image, and where it lies on the plane from which it is projected.
 struct SPaintImage {
     // Returns the matrix that turns points of the plane into points of the image: the two rows of the matrix, then the
-    // offset. `CenterOnPlane` is measured along the axes of the viewer, who is rolled by `viewerRoll` against the
-    // plane.
+    // offset. `CenterOnPlane` is measured along the axes of the viewer. `viewerRoll` is the angle between the viewer's
+    // upward axis and that of the plane.
     std::array<float, 6> GetPlaneToImageTransform(float viewerRoll = 0) const;
     GmMat4 GetPlaneToImageMatrix(float viewerRoll = 0) const;
 
@@ -30,7 +30,8 @@ GmMat3 GetStickerAxes(const GmVec3& normal);
 // Moves the sticker along the surface without spinning it about the normal.
 void MoveSticker(GmIso4* sticker, const GmVec3& position, const GmVec3& normal);
 // Turns the sticker on the surface, so that its top points along an axis of the model, as nearly as the surface allows.
-// Takes the axis that is nearest to the present top of the image, which is turned by `imageAngle` on the sticker.
+// Of these axes, takes the one to which the top of the image is nearest now. `imageAngle` is the angle of the image on
+// the sticker.
 void AlignSticker(GmIso4* sticker, float imageAngle, const GmMat3& model);
 GmMat4 GetStickerProjection(const GmIso4& sticker, const GmIso4& model);
 // Returns the angle between the upward axes of the sticker and of the camera, as if the sticker lay in the plane of the

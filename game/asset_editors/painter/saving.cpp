@@ -66,8 +66,8 @@ CMwRoutine CGameCtnPainter::Save(CMwNodRef<CSystemFid> target)
         co_await ShowMessage(dialogs, Translated(u"Could not save file."));
 }
 
-// Reads the skin's file again, because another program may have changed those files in the skin that saving keeps.
-// Keeps the former content if nothing can be read.
+// Reads the skin's file again, because another program may have changed it. Saving replaces only the texture and the
+// icon, and keeps the other files in the skin. If the file cannot be read, what was read before stays.
 void CGameCtnPainter::ReadSkinFile()
 {
     std::optional<SSkinContent> skin = ReadSkin(*m_Skin, m_Article->GameSkin->PainterTextureName);

@@ -90,7 +90,8 @@ void CPaintScene::SetUpCameras(bool drawsOnlyAboveControls, float controlsTop)
     m_IconCamera->SetFromCameraDesc(desc, {}, true);
 }
 
-// Returns the model that a mobil of the game shows, as trees, or null if it shows none.
+// Returns the model of `wearer` as a tree of nodes, because the painter needs it in this form. Returns null if there is
+// no model.
 CMwNodRef<CPlugSolid> CPaintScene::BuildSolidOf(CSceneMobil& wearer)
 {
     if (const auto* const vehicle = NodAs<CSceneVehicle>(&wearer)) {

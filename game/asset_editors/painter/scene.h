@@ -28,7 +28,7 @@ public:
 
     CSceneCamera& GetCamera() const;
     CSceneCamera& GetIconCamera() const { return *m_IconCamera; }
-    CHmsSolidVisCst_BoBody* GetCharacterConstants() const; // how the device draws a character; null for other models
+    CHmsSolidVisCst_BoBody* GetCharacterConstants() const; // the shader constants of a character; null for other models
 
     const CMwNodRef<CSceneMobil> Mobil;
     CMwNodRef<CPlugBitmap> OriginalTexture; // the texture of the skin, as `Load` has found it
@@ -47,7 +47,7 @@ private:
     const CMwNodRef<CGameCamera> m_Camera;
     const CMwNodRef<CSceneCamera> m_IconCamera;
     const CMwNodRef<CGameMobil> m_GameMobil;
-    CMwNodRef<CPlugSolid2Model> m_Model; // the shown model, which this object holds in the zone of the scene
+    CMwNodRef<CPlugSolid2Model> m_Model; // the shown model; the destructor releases it in the zone of the scene
     EHmsVisKind m_Kind = {};
     std::unique_ptr<CHmsSolidVisCst_Dynamic> m_Constants; // the values with which the device draws the model
 };

@@ -38,6 +38,6 @@ struct CGameCtnPainter::SSession {
     CPaintIcon Icon;
     CPaintGutter Gutter;
     std::unique_ptr<CPaintScreen> Screen;
-    SSkinContent Skin;                               // the skin as it was last read; saving replaces its two pictures
+    SSkinContent Skin;                               // the skin as it was last read; saving replaces texture and icon
     std::vector<CMwNodRef<CMwCmdFastCall>> Commands; // called in each frame
 };

@@ -15,8 +15,8 @@ CFastStringInt GetSkinFolder(const CGameCtnArticle& article);
 // not lie below it. The file need not exist.
 CSystemFid* GetFileForSkin(const CGameCtnArticle& article, const CSystemPackDesc& sibling, CFastStringInt name);
 
-// Returns the picture as a TGA file, or as a DDS file, which is compressed and has smaller versions. Returns nothing if
-// that fails.
+// Returns the bytes of a TGA file with the picture, or with `isDds` those of a DDS file, which is compressed and has
+// mipmaps. Returns no bytes if that fails.
 std::vector<u8> EncodeSkinPicture(const CPlugFileImg& picture, bool isDds);
 
 // A picture for a skin. It replaces the skin's picture called `Name`, also if that has another extension.
@@ -31,14 +31,14 @@ struct SSkinContent {
     bool IsPack = false;
     CFastStringInt Texture, Icon; // the names of these two pictures in the skin
 };
-// Returns nothing if the file of the skin is missing or damaged, or if the skin lacks one of the two pictures.
+// Returns nothing if the file of the skin is missing or damaged, or if the skin lacks its texture or its icon.
 std::optional<SSkinContent> ReadSkin(CSystemPackDesc& skin, const CFastString& texture);
 
-// Writes the skin with other pictures. A pack becomes an archive that contains the pack. Returns false if anything
-// fails.
+// Writes a ZIP archive with the files of the skin `former`, in which `pictures` replace the pictures of the same names.
+// If `former` is a pack, the archive contains the whole pack as one file. Returns false if anything fails.
 bool WriteSkin(const SSkinContent& former, CSystemFid& target, std::span<const SSkinPicture> pictures);
 bool IsPack(CSystemFid& file); // returns true for a pack, to which the painter never saves
 
-// Call this after the file of a skin has changed, so that it is read anew. The player's vehicles that had the former
-// skin get the new one.
+// Call this after the file of a skin has changed, so that it is read anew. Vehicles for which the player has chosen
+// this skin get its new version.
 void OnSkinReplaced(CSystemFid& file);

@@ -36,7 +36,8 @@ void CPaintSurfaces::Restore()
 {
     m_IsToolHidden = false;
     if (!m_Device.RestoreSurface(*Target.Bitmap)) return;
-    // Steps whose surfaces the device cannot restore can no longer be undone or redone.
+    // If the device cannot restore the picture of a step, this step and those beyond it can no longer be undone or
+    // redone.
     const auto restore = [this](u32 count, u32 first, u32 step) {
         u32 restored = 0;
         while (restored < count && m_Device.RestoreSurface(*GetSlot(first + step * restored).Bitmap)) ++restored;
@@ -100,8 +101,8 @@ void CPaintSurfaces::PushUndo()
     m_RedoCount = 0;
 }
 
-// Exchanges the target with the current slot. The slot then holds what the target has shown, so that undo and redo can
-// bring it back.
+// Brings back the picture in the undo slot `m_LatestUndoSlot`, and keeps the present one there, so that an undo can be
+// redone, and a redo undone.
 void CPaintSurfaces::ExchangeWithSlot()
 {
     m_Device.ExchangeSurfaces(*GetSlot(0).Bitmap, *Target.Bitmap);

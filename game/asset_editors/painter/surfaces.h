@@ -23,7 +23,7 @@ public:
     CPaintSurfaces(CHmsPaintDevice& device, CPlugBitmap& texture);
     // Returns false if the device has no room for the pictures. If there is little room, fewer steps can be undone.
     bool CreateSurfaces();
-    void Restore(); // call it after the device was lost
+    void Restore(); // call it once a lost graphics device is back
 
     void Load(CPlugBitmap& texture); // replaces what was painted
     void ShowWithoutTool();          // shows the target alone, without what a tool would add

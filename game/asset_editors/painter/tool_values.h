@@ -14,16 +14,16 @@ struct SPaintToolValues {
     void SetMode(EPaintMode mode);
     bool HasImage() const { return Mode == EPaintMode::Brush || Mode == EPaintMode::Sticker; }
 
-    // where the scale lies in the range that the setting allows, from 0 to 1
+    // the scale from 0 to 1: 0 is the smallest that `setting` allows for the tool, and 1 the largest
     float GetScaleNormalized(const CGameCtnPainterSetting& setting) const;
     void SetScaleNormalized(const CGameCtnPainterSetting& setting, float x);
-    // Makes the scale larger by the share `relativeChange`, or for the fill tool by `relativeChange` itself, within the
-    // range of the setting.
+    // Makes the scale larger by `relativeChange` times its value. For the fill tool, adds `relativeChange` itself. The
+    // scale stays within the range that `setting` allows.
     void ChangeScale(const CGameCtnPainterSetting& setting, float relativeChange);
     void ResetScale();
     void RotateAngle(float angle);
 
-    void SetIsImageText(bool isImageText); // whether the tool paints with a text, which has a size of its own
+    void SetIsImageText(bool isImageText); // whether the tool paints with a text; texts and images have separate sizes
     bool IsText() const { return m_IsText; }
     // Keeps the size of the brush on the model: the farther away the model is, the smaller the brush is on the screen.
     // `magnification` comes from CPaintStrokes::GetMagnification.

@@ -89,7 +89,7 @@ void CGameCtnPainter::ApplySelectedLayer()
 {
     const SPaintItem* const layer = GetLibrary().GetSelected();
     if (!layer || !UseImage(*layer)) return;
-    // this layer shows the light on the model: the picture is multiplied by it
+    // the layer "PreLight" holds the light on the model: the picture is multiplied by it, and not covered with it
     const bool isPreLight = layer->Name == u"PreLight";
     if (m_Image->GetImageNbComp() < (isPreLight ? 3u : 4u)) return;
     PushUndo();

@@ -13,7 +13,7 @@ float SGameSkinChooserPreview::GetWave(u32 timeMs)
     return 1 - 2 * std::fabs(float(time) / kHalf - 1);
 }
 
-// Returns that limit of a part's hinge which is farther from 0.
+// Returns how far a door, the hood or the trunk can swing open: of the two limits of its hinge, the one farther from 0.
 static float GetOpenAngle(const SPlugVehiclePartMotion& part)
 {
     return std::fabs(part.MinAngle) > std::fabs(part.MaxAngle) ? part.MinAngle : part.MaxAngle;

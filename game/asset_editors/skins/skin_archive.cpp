@@ -50,8 +50,8 @@ void MultiplyImage(CPlugFileImg& image, const CPlugFileImg& shading)
 
 namespace {
 
-// A file that is copied from one archive to the other. `Picture` and `Texture` are created before the threads start,
-// and destroyed after the threads have ended.
+// A file that is copied from the draft to the exported skin. Several threads convert the files. `Picture` and `Texture`
+// are created before these threads start, and destroyed after they have ended.
 struct SExport {
     const CZipReader::SEntry& Entry;
     CFastStringInt Path = Entry.Path;
@@ -101,8 +101,8 @@ static bool WriteArchive(std::span<const SExport> files, CSystemFid& target)
     std::set<std::u16string> names;
     for (const SExport& file : files) {
         if (!file.Result) return false;
-        // A converted picture may get the name of a texture that the skin has, too. The first of these two files is
-        // kept.
+        // "Body.tga" becomes "Body.dds", but the draft may already contain a file of this name. Only the one that comes
+        // first in the draft is written.
         if (!names.insert(FoldCase(file.Path)).second) continue;
         if (!zip.AddPacked(ToZipName(file.Path), *file.Result)) return false;
     }

@@ -212,7 +212,8 @@ CFastStringInt CGameMenuSkinChooser::CheckSkinArchive(CSystemPackDesc* skin)
 void CGameMenuSkinChooser::Update(u32 timeMs)
 {
     RunPressedShortcuts();
-    // In debug mode, artists see exactly the quality that they have chosen.
+    // In debug mode, artists see the body that the skin has for the chosen quality, even if it is beyond the limits of
+    // this quality.
     if (std::exchange(CPlugVehicleVisModel::s_WantsExactQuality, Preview.Settings.Debug) != Preview.Settings.Debug)
         SelectVehicle(m_CurrentVehicle);
     Preview.Update(timeMs, Preview.Settings.KeysHelp ? GetHelp() : CFastStringInt());

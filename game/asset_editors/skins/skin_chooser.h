@@ -19,7 +19,7 @@ class CGameMenuSkinChooser : public CMwNod {
     struct SOptions {
         std::vector<SGameVehicleSkin> ChosenSkins; // vehicles that cannot be found or loaded are not offered
         SGameCtnIdentifier FirstShownVehicle = {};
-        bool IsForPainter = false; // also offers skins that cannot be driven with
+        bool IsForPainter = false; // also offers skins that may be painted but not worn, because an image is faulty
     };
     // `card` needs a grid of cards, "GridCards", in each of its frames "FrameVehicles" and "FrameSkins". The caller
     // must have set up both grids with GetCardStyle.

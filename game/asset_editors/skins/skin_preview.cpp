@@ -151,7 +151,8 @@ void CSkinPreview::Pose(u32 timeMs, float period)
     Settings.ExhaustFlame = false;
     CSceneToyCharacter* const character = GetCharacter();
     if (!character || !character->GetCharVis()) return;
-    // Turns the character by its state, as games do. SetLocation would start its animations again with each turn.
+    // Writes the place and the angle into the character's state, as games do. SetLocation would restart the animations
+    // whenever the turntable turns the character.
     SSceneCharVisState& state = character->GetCharVis()->State;
     state.Pos = place.Transl;
     state.Yaw = std::atan2(place.GetAxisZ().x, place.GetAxisZ().z);
@@ -177,7 +178,7 @@ void CSkinPreview::ResetToReferencePose() const
     if (shown && shown->VisCst) shown->VisCst->Visual.ResetFromModel();
 }
 
-// Texts about the shown model, and helpers for artists.
+// What artists see besides the model: a text about it, its joints, collision shapes, lights and locators.
 
 CPlugSolid2Model* CSkinPreview::GetModel() const
 {
@@ -258,7 +259,8 @@ void CSkinPreview::DrawArtistAids(const SSceneHelperDrawSet& set) const
     if (Settings.Helpers && model) DrawHelpers(set);
 }
 
-// Draws the helpers: strong where they are visible, and faint where something hides them.
+// Draws the frustums of the model's lights, and its locators as small boxes: strong where they are visible, and faint
+// where something hides them.
 void CSkinPreview::DrawHelpers(const SSceneHelperDrawSet& set) const
 {
     const CPlugSolid2Model& model = *GetModel();

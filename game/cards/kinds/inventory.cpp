@@ -174,7 +174,7 @@ static CFastStringInt GetKindLabel(const SGameCardEventRow& event)
 
 static CFastStringInt GetColorMarks(const SGameCardEventRow& event)
 {
-    constexpr u32 kMax = 100; // the most asterisks of one colour; more would not fit on the screen anyway
+    constexpr u32 kMax = 100; // each mark is an asterisk; more than 100 of one colour would not fit on the screen
     CFastStringInt marks;
     for (const auto& [color, count] :
          { std::pair(u"$f00", event.RedMarkCount), std::pair(u"$0d0", event.GreenMarkCount),

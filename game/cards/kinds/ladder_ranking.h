@@ -28,6 +28,6 @@ private:
     CFastStringInt GetScoreText() const { return Widen(GetOf<&CGameLadderRanking::ScoreStr>()); }
     float GetStarsRatio() const;
 
-    bool DoSelectionOnChildsCount = true; // lines with a ChildsCount of 0 cannot be selected
+    bool DoSelectionOnChildsCount = true; // true: only entries with a ChildsCount above 0 can be selected
     bool UseTop3Medals = false;
 };

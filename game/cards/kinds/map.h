@@ -101,6 +101,6 @@ private:
     CMwNodRef<CGameLeague> League;
     CFastBuffer<CMwNodRef<CGameLeague>> Groups;
     std::vector<CMwNodLink<CGameControlCardLeague>> m_GroupCards;
-    bool m_IsAuthorLogoAwaited = false; // the zone is known, but its logo has not been loaded yet
+    bool m_IsAuthorLogoAwaited = false; // the author's zone is known, but its logo has not been loaded yet
     CMwNodRef<CControlListItem> m_OwnOfficialRecord, m_OwnOfficialRecordAndName;
 };

@@ -44,7 +44,7 @@ CFastString CGameControlCardMessage::GetSendDate() const
     return FormatPackedTimeDmyHm(date);
 }
 
-// Ends the typing first, because the text belongs to the former message.
+// Ends the typing before another message is shown, because the typed text belongs to the message that was shown so far.
 void CGameControlCardMessage::SetDisplayedNod(CMwNod* nod)
 {
     const auto held = Hold(this);

@@ -4,7 +4,7 @@
 #include "game/cards/card.h"
 #include "game/online/online_event.h"
 
-// Shows an event of the platform, with a button for its DrovaCode if it has one.
+// Shows an event of the platform. If the event offers an action, its DrovaCode, the card has a button for it.
 class CGameControlCardNetOnlineEvent : public CGameCardOf<CGameNetOnlineEvent> {
     MW_CLASS(CGameControlCardNetOnlineEvent, CGameControlCard)
 

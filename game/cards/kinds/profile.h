@@ -3,7 +3,8 @@
 #include "game/cards/card.h"
 #include "game/profile/profile.h"
 
-// Shows a player's profile on this machine. The nickname can be typed into the card, and callbacks do the rest.
+// Shows a player's profile on this machine. The nickname can be typed into the card. To choose, remove or connect the
+// profile, or to choose its avatar, the card only runs callbacks.
 class CGameControlCardProfile : public CGameCardOf<CGamePlayerProfile> {
     MW_CLASS(CGameControlCardProfile, CGameControlCard)
 

@@ -3,9 +3,9 @@
 #include "control/lists/list_item.h"
 #include "game/cards/grid_card.h"
 
-// Makes a grid choose the card of each row by `GetTypeName`, which gets null for an object that is no row. `ShapeCard`
-// is called for each new card. The callbacks belong to an object that is never released, because grids of copied cards
-// can share one manager.
+// Makes a grid choose the type of card for each row by `GetTypeName`, which gets null for an object that is no row.
+// `ShapeCard` is called for each new card. The callbacks belong to an object that is never released, because copies of
+// the grid can share its card manager, and call them, too.
 template <CFastString (*GetTypeName)(const CControlListItem* row), void (*ShapeCard)(CControlBase* card) = nullptr>
 void SetRowTypes(CGameControlGridCard& grid)
 {

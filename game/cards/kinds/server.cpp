@@ -126,7 +126,8 @@ void CGameControlCardCtnNetServerInfo::UpdateFromDisplayedNod()
     if (GetDisplayed()) SetSelectionEnabled(m_HasAddress && !IsLockedByPage());
 }
 
-// Returns `Count` plus ExtraGuestPlayers or ExtraGuestSpectators, which is the number that the master server gets.
+// Returns `Count` plus the people on the guest list, who take no place: ExtraGuestPlayers or ExtraGuestSpectators. The
+// master server gets the same sum.
 template <auto Count> CFastString CGameControlCardCtnNetServerInfo::GetCount() const
 {
     if (!GetDisplayed()) return {};

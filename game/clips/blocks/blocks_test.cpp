@@ -77,7 +77,7 @@ TEST(MediaBlocks, MoveWithTheirMap)
     EXPECT_EQ(camera->Free.Key.Position.x, 510);
     const CMwNodRef<CGameCtnMediaBlockSound> sound = new CGameCtnMediaBlockSound;
     sound->Keys.Keys[0].Position = { 10, 5, 0 };
-    // The second key holds a pan between the loudspeakers, not a place on the map, so this key must stay as it is.
+    // The second key holds a pan between the loudspeakers, not a place on the map, so it must not move with the map.
     sound->Keys.Keys[1].Position = { 0.5f, 0, 0 };
     sound->TransformPositions(place);
     EXPECT_EQ(sound->Keys.Keys[0].Position.x, 510);

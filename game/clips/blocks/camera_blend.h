@@ -11,7 +11,7 @@ struct SMediaCameraBlendKey {
     float Intensity = 1;
 };
 
-// Fades from the picture that was seen before into the present one.
+// Fades from the last picture before this block into the live one, for example from one camera to the next.
 class CGameCtnMediaBlockFxCameraBlend : public CGameCtnMediaBlockKeyed<SMediaCameraBlendKey> {
     MW_CLASS(CGameCtnMediaBlockFxCameraBlend, CGameCtnMediaBlock)
 

@@ -12,9 +12,9 @@ class CGameCtnMediaBlockFxCameraMap : public CGameCtnMediaBlockRange<> {
     void TransformPositions(const SMediaPlacement& place) override { Camera.Location.MultLeft(place.GetLocation()); }
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void ReloadFile(); // sets ImageFile to the file with this FileName among the user's pictures
-    // Saves a picture for this block: over the last one that the block has taken, if FileName still names that one,
-    // otherwise into a new file. The file that the block was loaded with stays, because other clips may show it. The
-    // new picture is seen after the next Install.
+    // Saves a picture for this block. If FileName still names the last picture that the block has taken, this file is
+    // overwritten. Otherwise the picture gets a new file, because other clips may show the existing ones. The new
+    // picture is seen after the next Install.
     bool StorePicture(const CPlugFileImg& picture, const SCameraDesc& camera);
 
     CFastStringInt FileName = u"CameraMap0"; // with or without the ending .png

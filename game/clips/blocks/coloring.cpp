@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockColoringBase) = {
         {0x000, kSaved, RUNS(
             u32 version = 2;
             if (!CheckChunkVersion(archive, &version)) return;
-            if (version >= 2) DoFields(archive, u32()); // the version of the keys: saved as 0, ignored in files
+            if (version >= 2) DoFields(archive, u32()); // the version of the keys; saved as 0, ignored when read
             it.ArchiveKeys(archive, version);
             if (version >= 1) DoFields(archive, it.BaseIndex))},
     },

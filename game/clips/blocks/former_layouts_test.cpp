@@ -22,7 +22,7 @@ CWords operator+(CWords a, const CWords& b)
     return a;
 }
 
-// Returns the values as words that hold floats.
+// Returns the values as 32-bit words, in the way in which files store floats.
 CWords Reals(std::initializer_list<float> values)
 {
     CWords words;
@@ -181,7 +181,7 @@ TEST(MediaBlocks, ReadTextKeysFromOldFiles)
     EXPECT_EQ(value.Opacity, 1);
 }
 
-// Old files place poses relative to another point and direction, so loading moves and turns them.
+// Old files store poses relative to a point and a direction, not to the scene. Loading converts them.
 TEST(MediaBlocks, ConvertPosesFromOldFiles)
 {
     const CMwNodRef<CGameCtnMediaBlockSkel> skel = new CGameCtnMediaBlockSkel;

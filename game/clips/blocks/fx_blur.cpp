@@ -9,7 +9,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockFxBlurDepth) = {
     .ClassId = 0x03081000,
     .Factory = MwNew<CGameCtnMediaBlockFxBlurDepth>,
     .Chunks = {
-        // older files hold no keys, but a start and an end, which are ignored: the block gets the keys of a new one
+        // older files hold only a start and an end. Both are ignored, and the block gets the keys of a new block
         {0x000, kReadOnly, RUNS(DoFields(archive, 0.f, 0.f); it.OnCreate())},
         {0x001, kSaved, RUNS(it.ArchiveKeys(archive))},
     },

@@ -15,7 +15,7 @@ struct SMediaColorsKey {
     float FarIntensity = 0, FarStartZ = 100, FarStopZ = 1000;
 };
 
-// Changes the colours of the picture. The colours of what is far away can be changed in another way.
+// Changes the colours of the picture. Distant things have settings of their own (`FarColors`).
 class CGameCtnMediaBlockFxColors : public CGameCtnMediaBlockKeyed<SMediaColorsKey, CGameCtnMediaBlockFx> {
     MW_CLASS(CGameCtnMediaBlockFxColors, CGameCtnMediaBlockFx)
 

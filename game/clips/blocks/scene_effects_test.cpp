@@ -236,7 +236,7 @@ TEST(MediaBlocks, EffectsDependOnTimeAloneAndAreUndone)
         std::string seen = std::to_string(film.Effects.Viewport.Stereo.GetStereoStrength());
         for (CSceneFxNod* const nod : nodes)
             seen += '\n' + (nod->GetIsActive() ? ToHex(Save(*nod->GetFx())) : "off") + ' ' +
-                    // the intensity counts even while the effect is off, because the weather may switch the effect on
+                    // the intensity is compared even if the effect is off, because the weather may switch it on
                     std::to_string(nod->GetFx()->Intensity);
         return seen;
     };

@@ -102,7 +102,7 @@ void CGameCtnMediaBlockOnScreen::OnSwitchOn()
 void CGameCtnMediaBlockOnScreen::OnSwitchOff()
 {
     if (Mobil) Mobil->SetIsVisible(false);
-    Apply({}); // leaves the element as the effect shows it at time 0
+    Apply({}); // leaves the hidden element in the state that the effect gives it at time 0
 }
 
 void CGameCtnMediaBlockOnScreen::Apply(const SMediaBlockTime& time)

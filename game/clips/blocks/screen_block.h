@@ -30,7 +30,9 @@ public:
 
 protected:
     void ArchiveEffect(CClassicArchive& archive);
-    virtual CMwNodRef<CControlBase> CreateControl() = 0; // overrides must also give the control a style of its own
+    // Creates the control that shows the element. Overrides must give it a style of its own, because Rebuild puts the
+    // effect of this block into the style.
+    virtual CMwNodRef<CControlBase> CreateControl() = 0;
     void Rebuild();
 
     void OnAttach() override { Rebuild(); }

@@ -48,7 +48,7 @@ void CGameCtnMediaBlockSkel::ArchivePoses(CClassicArchive& archive)
     if (!CheckChunkVersion(archive, &version)) return;
     ArchiveKeys(archive, version);
     if (version >= 1) DoFields(archive, m_UnknownValue);
-    if (version <= 3) { // older files place the poses relative to another point and direction
+    if (version <= 3) { // older files store poses relative to a point and a direction, not to the scene
         GmVec3 offset{ 100, 1, 100 };
         float angle = 1;
         if (version == 3) DoFields(archive, offset, angle);

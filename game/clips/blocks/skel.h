@@ -19,7 +19,7 @@ class CGameCtnMediaBlockSkel : public CGameCtnMediaBlockKeyed<SMediaPoseKey> {
 
     void OnCreate() override { Keys.Keys = { { 0 }, { 3 } }; }
     void Apply(const SMediaBlockTime& time) override;
-    void CopyKeyValue(u32 from, u32 to) override; // copies only the pose
+    void CopyKeyValue(u32 from, u32 to) override; // copies the pose, but neither Position nor Angle
 
     CMwNodRef<CPlugSkel> Skeleton;
     std::vector<GmIso4> JointMatrices; // computed by the last Apply

@@ -38,7 +38,7 @@ void SMediaSoundKey::SetInterpolated(const SMediaSoundKey& a, const SMediaSoundK
 {
     using K = SMediaSoundKey;
     BlendMembers<&K::Volume, &K::Pan, &K::Position>(*this, a, b, t);
-    // If only one of the two keys has a position, the sound stays at that position.
+    // If only one of the keys `a` and `b` has a position in the world, the sound stays there all the way between them.
     if (a.IsPlacedInWorld() != b.IsPlacedInWorld()) Position = (a.IsPlacedInWorld() ? a : b).Position;
 }
 

@@ -34,7 +34,9 @@ class CGameCtnMediaBlockSound : public CGameCtnMediaBlockKeyed<SMediaSoundKey> {
     u32 PlayCount = 1;
     bool IsLooping = false; // the sound is repeated until the block ends, whatever PlayCount says
     bool IsMusic = false;
-    u32 PlayIndex = 0; // the repetition, from 0, in which playing began; later repetitions do not change it
+    // The repetition of the sound, from 0, in which playing began. It is not always the first one, because a clip may
+    // start in the middle of the block. Later repetitions do not change this number.
+    u32 PlayIndex = 0;
 
 protected:
     void OnAttach() override { LoadSound(); }

@@ -10,7 +10,7 @@ struct SMediaStereoKey {
     bool operator==(const SMediaStereoKey&) const = default;
 
     float Time = 0;
-    float Separation = 1; // 1: the full separation
+    float Separation = 1; // how far apart the views of the two eyes are, from 0 for a flat picture to 1
     float ScreenDist = 8;
 };
 

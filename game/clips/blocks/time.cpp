@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockTimeSpeed) = {
     .ClassId = 0x03129000,
     .Factory = MwNew<CGameCtnMediaBlockTimeSpeed>,
     .Chunks = {
-        // files name this chunk by the class id of CGameCtnMediaBlockTime
+        // the number of this chunk begins with the class id of another class, CGameCtnMediaBlockTime
         {0x03085000, kSaved, RUNS(it.ArchiveKeys(archive))},
     },
 };

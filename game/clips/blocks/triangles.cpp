@@ -60,7 +60,8 @@ void CGameCtnMediaBlockTriangles::ArchiveShape(CClassicArchive& archive)
     }
     for (SMediaShapeKey& key : Keys.Keys)
         for (u32 i = 0; i < vertexCount; ++i) {
-            // The list of positions grows only as far as the file has vertices.
+            // Adds the positions one by one. If a damaged file claims to have too many, its end comes before they take
+            // much memory.
             if (i == key.Positions.size()) key.Positions.emplace_back();
             DoFields(archive, key.Positions[i]);
         }
@@ -80,7 +81,8 @@ void CGameCtnMediaBlockTriangles::OnCreate()
 
 s32 CGameCtnMediaBlockTriangles::InsertKeyAt(float time)
 {
-    return GetKeyCount() > 0 ? CGameCtnMediaBlockKeyed::InsertKeyAt(time) : -1; // the first key would have no vertices
+    // without keys, none can be added, because a new key gets its positions from the keys beside it
+    return GetKeyCount() > 0 ? CGameCtnMediaBlockKeyed::InsertKeyAt(time) : -1;
 }
 
 void CGameCtnMediaBlockTriangles::OnInstall()

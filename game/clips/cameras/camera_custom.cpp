@@ -65,8 +65,8 @@ void SMediaCustomKey::Transform(const SMediaPlacement& place)
 }
 
 using FNumbers = std::array<float, sizeof(SValue) / sizeof(float)>;
-// Calls `compute` for each number of an SValue, such as Yaw, with the Yaw of all `values`. Returns the results as an
-// SValue.
+// Returns an SValue whose Yaw is what `compute` returns for the Yaws of all `values`. The other numbers of the SValue
+// are computed in the same way.
 template <class F> static SValue ForEachNumber(F compute, const std::same_as<SValue> auto&... values)
 {
     FNumbers result;
@@ -123,8 +123,8 @@ SMediaCustomKey CGameCtnMediaBlockCameraCustom::GetKeyAt(float time) const
     return key;
 }
 
-// A smooth stretch depends on the keys beside it. Before keys are removed, each smooth stretch gets its present
-// tangents as fixed ones.
+// Where the interpolation is smooth, the way between two keys also depends on the keys before and after them. So its
+// tangents are fixed before any keys are removed: the rest of the way stays the same.
 bool CGameCtnMediaBlockCameraCustom::CropToRange(float min, float max)
 {
     if (GetKeyCount() == 0 || (GetStart() >= min && GetEnd() <= max)) return true;

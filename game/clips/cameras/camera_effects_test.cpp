@@ -180,7 +180,7 @@ TEST(CameraScript, MovesTheShot)
     EXPECT_EQ(seeHeight("this is no script"), 0);
     EXPECT_EQ(seeHeight("while (True) { OffsetPos[1] = 1. / 0.; yield; }"), 0);
     seeHeight("OffsetPos[1] = 1.; sleep(100); OffsetPos[1] = 2.; while (True) yield;");
-    // the clip goes back from the first time to the second one
+    // the clip goes back from 0.7 to 0.1 seconds, which starts the script anew
     for (const auto& [time, height] : { std::pair(0.7f, 2.f), { 0.1f, 1.f }, { 0.3f, 2.f } }) {
         clip.SeeAt(time);
         EXPECT_EQ(clip.Player->GetBlockContext().CameraShot.Desc.Location.Transl.y, height) << time;

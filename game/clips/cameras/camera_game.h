@@ -13,7 +13,8 @@ class CGameCtnMediaBlockCameraGame : public CGameCtnMediaBlockRange<CGameCtnMedi
     void Apply(const SMediaBlockTime& time) override;
     void TransformPositions(const SMediaPlacement& place) override;
     void RenumberGhosts(std::span<const s32> numbers) override { RenumberGhost(numbers, GhostId); }
-    // To be called before the clip plays, because older files name the camera by its place in `cameras`.
+    // Sets GameCamId for a block from an older file, which holds the index of the camera in `cameras` instead. To be
+    // called before the clip plays.
     void ResolveOldCamera(const CGamePlayerCameraSet& cameras);
 
     CMwId GameCamId{ "<Default>" };

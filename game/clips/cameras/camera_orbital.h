@@ -19,5 +19,5 @@ class CGameCtnMediaBlockCameraOrbital : public CGameCtnMediaBlockKeyed<SMediaOrb
     void OnCreate() override { Keys.Keys = { { 0 }, { 1 } }; }
     void Apply(const SMediaBlockTime& time) override;
 
-    GmIso4 BaseLocation; // the space in which the camera turns; set only through the class table, and not saved
+    GmIso4 BaseLocation; // the keys are relative to this location; only tools can set it, and it is not saved
 };

@@ -14,13 +14,14 @@ class CGameCtnMediaBlockCameraPath : public CGameCtnMediaBlockTiedCamera<SMediaP
 
     SMediaPathKey GetKeyAt(float time) const override;
     void OnKeysChanged() override { IsPathDirty = true; }
-    // Moves the keys between the first and the last one in time, so that the camera flies at an even speed if all keys
-    // have the same Weight and `s_OrientWeight` is 0.
+    // Changes the times of all keys except the first and the last one, so that the camera flies at an even speed.
+    // However, it flies faster between keys with a higher Weight, and may fly more slowly where it turns: see
+    // `s_OrientWeight`.
     void EvenOutSpeed();
 
-    // For all path cameras: EvenOutSpeed gives more time to a stretch on which the camera turns, as if each degree made
-    // the stretch `s_OrientWeight` metres longer. A longer stretch gets fewer of these metres, and none if it is at
-    // least `s_OrientWeightDist` times as long as all of them.
+    // EvenOutSpeed gives more time to a stretch on which the camera turns, as if the stretch were longer. It adds
+    // `s_OrientWeight * degrees - length / s_OrientWeightDist` metres, unless this is negative. Both values hold for
+    // all path cameras.
     static inline float s_OrientWeight = 0, s_OrientWeightDist = 1;
 
 private:

@@ -10,7 +10,8 @@ MW_CLASS_TABLE(CGameCtnMediaBlockCameraSimple) = {
     .Members = {
         VALUE(s32, KeyCache, .Access = kRead, GET(GetLastFoundKeyIndex)),
     },
-    .Chunks = { // the numbers begin with the class id of CGameCtnMediaBlockCameraPath
+    // the numbers of these chunks begin with the class id of another class, CGameCtnMediaBlockCameraPath
+    .Chunks = {
         {0x030A1000, kSaved, RUNS(it.ArchiveKeys(archive))},
         {0x030A1001, kSaved, STORES(it.TargetIndex)},
     },
@@ -21,7 +22,7 @@ void SMediaViewKey::SetInterpolated(const SMediaViewKey& a, const SMediaViewKey&
 {
     const float eased = EaseFactor(t);
     View.Location.SetInterpolated(a.View.Location, b.View.Location, eased);
-    // the other values of the lens have no effect, although files hold some of them
+    // of the lens, only the field of view is used, although files also hold other values
     View.Lens.Fov = (1 - eased) * a.View.Lens.Fov + eased * b.View.Lens.Fov;
 }
 

@@ -20,7 +20,7 @@ class CGameCtnMediaBlockCameraSimple : public CGameCtnMediaBlockKeyed<SMediaView
     void OnCreate() override { Keys.Keys = { { 0 }, { 1 } }; }
     void Apply(const SMediaBlockTime& time) override;
 
-    u32 TargetIndex = 0xFFFFFFFF; // becomes the FollowedMobilId of the shot; does not move the camera
+    u32 TargetIndex = 0xFFFFFFFF; // id of the mobil whose sounds the camera prefers; the camera does not follow it
 
 private:
     s32 GetLastFoundKeyIndex() const { return s32(m_Span.Prev); }

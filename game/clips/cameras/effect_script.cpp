@@ -98,7 +98,9 @@ void CGameCtnMediaBlockCameraEffectScript::OnSwitchOff()
 void CGameCtnMediaBlockCameraEffectScript::Apply(const SMediaBlockTime& time)
 {
     if (!m_Run || !GetContext()) return;
-    if (time.Time < Now) { // after a jump back, the script could have ended already or sleep until a later time
+    // If the clip has gone back, the script starts anew, because it may have ended already, or sleep until a later
+    // time.
+    if (time.Time < Now) {
         OnSwitchOff();
         OnSwitchOn();
     }

@@ -24,7 +24,7 @@ public:
         shot.Desc = key.GetDesc(hasAnchor ? &anchor : nullptr, hasTarget ? &target : nullptr);
         context->SetCameraShot(shot);
     }
-    // keys with an anchor do not change, because they move with their player
+    // Leaves keys with an anchor as they are, because their positions are relative to a player.
     void TransformPositions(const SMediaPlacement& place) override
     {
         for (Key& key : this->Keys.Keys)

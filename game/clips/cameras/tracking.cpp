@@ -29,7 +29,8 @@ float SAutoZoomParams::GetFov(float distance) const
 float WeightedQuadFit(float x, std::span<const float> xs, std::span<const float> ys)
 {
     if (xs.empty()) return 0;
-    // The sums use distances from the middle between the first and the last point, because small numbers stay exact.
+    // Measures all points from the middle between the first and the last one, because sums of smaller numbers are more
+    // exact.
     const double centerX = (double(xs.front()) + xs.back()) / 2, centerY = (double(ys.front()) + ys.back()) / 2;
     const double u = x - centerX;
     if (xs.size() == 2 && xs[0] != xs[1]) return float(ys[0] + (ys[1] - ys[0]) * (x - xs[0]) / (xs[1] - xs[0]));

@@ -30,8 +30,12 @@ struct STrackingParams {
     float PredictionWindow = 0.2f, PredictionAhead = 0.2f; // in seconds
     // how far the player may get away from the middle of the view, as a part of the field of view
     float DeadZoneFactor = 0.3f;
-    float SettleSpeed = 10 * kPi / 180; // in radians a second: yaw or pitch does not rest while it increases faster
-    float HoldDelay = 3;                // in seconds: how long after the start of one rest the next may begin
+    // In radians a second. While yaw or pitch increases faster than this, it keeps following the player, even if the
+    // player is near the middle of the view.
+    float SettleSpeed = 10 * kPi / 180;
+    // In seconds. After yaw or pitch has stopped following the player, it cannot stop again before this time has
+    // passed.
+    float HoldDelay = 3;
     SSpringParams Spring{ .MaxSpeed = kPi / 3 };
 };
 

@@ -7,8 +7,8 @@
 class CGameCtnBlock;
 
 // Lets the player choose in steps which of a block's objects is shown, and the type, the density and the set of decals
-// on this object. Each step offers what exists for the choices before. The choice of an object leads straight to the
-// sets of the first type and density; the player can go back from there.
+// on this object. Each step offers what exists for the choices before. After the object, the dialog first offers the
+// sets of the first type and density. From there, the player can go back to choose another density or type.
 class CDecalDialog : public CGameMenusPart {
     MW_PART(CDecalDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

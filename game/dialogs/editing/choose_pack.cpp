@@ -46,7 +46,7 @@ CMwRoutineOf<std::optional<u32>> CPackDialog::DialogChoosePackDesc(CMwNodRef<CGa
     }
     if (const CMwNodRef<CGameCtnApp> app = menus->App.Get()) app->UpdatePacksAvailabilityAndUse(true);
     if (answer < kDefaultEntry) co_return std::nullopt;
-    co_return answer - kDefaultEntry - 1; // kDefaultEntry stands for kDefault
+    co_return answer - kDefaultEntry - 1; // for the answer kDefaultEntry, this is 0xFFFFFFFF, which is kDefault
 }
 
 void CPackDialog::GoTo(u32 page)

@@ -183,7 +183,7 @@ public:
 
 private:
     const CMwNodRef<CGameCtnArticle> m_Article;
-    // m_Skin: the skin that was selected when the dialog opened; m_OfArticle: the skin of the article after a cancel
+    // If the player cancels, m_Skin is previewed again, and m_OfArticle becomes the article's current skin.
     const CMwNodLink<CSystemPackDesc> m_Skin, m_OfArticle;
     const std::function<void(u32 skin)> m_Preview;
 };
@@ -195,7 +195,7 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
         article->CurrentSkin = kDefaultSkin;
         co_return { .IsCancelled = false };
     }
-    // The code that showed this dialog before may still have to read its answer.
+    // If the dialog is still open, the code that opened it may not have read its answer yet. Gives it a frame to do so.
     if (menus->IsDialogFrameShown("FrameDialogChooseSkin")) co_await NextFrame();
     const CMwNodRef<CGameCtnApp> app = menus->App.Get();
     const CBrowserBlocker browser(app.Get());

@@ -15,8 +15,8 @@ class CSkinDialog : public CGameMenusPart {
 
     struct SQuestion {
         CMwNodRef<CGameCtnArticle> Article;
-        // The skin that is selected at first, unless `EditedSkinToSave` is set: zeros for the default skin, no value
-        // for the current one.
+        // The checksum of the skin that is selected at first, unless `EditedSkinToSave` is set. Zeros stand for the
+        // default skin, and no value for the article's current skin.
         std::optional<SSha256> SelectedSkin = {};
         CMwNodRef<CSystemPackDesc> EditedSkinToSave = {}; // if set, the player chooses a file for this skin
         bool AllowsAdd = true;

@@ -120,7 +120,7 @@ void CMapBrowser::MenuChooseChallenge_OnRefresh()
     if (Menus.App) RefreshChallengeInfos(*Menus.App); // the player may have records on the new maps
     const size_t formerCount = m_Selection.size();
     Unselect([](const CGameCtnChallengeInfo& map) { return map.IsFileGone(); });
-    // Changes the server's maps only if a selected map is gone, because a tool may have chosen them.
+    // If no selected map is gone, the server keeps its maps, because a tool may have chosen other ones than the player.
     if (m_Selection.size() != formerCount) SetServerMapsFromSelection();
     ShowSelectedMapCard(GetFrame());
     MenuChooseChallenge_FillLists();
@@ -402,7 +402,8 @@ void CMapBrowser::ShowSelectedMapCard(CControlBase* screen)
     ShowLeagueRecords(Menus.Part<CCardLeagues>().Index);
 }
 
-// Shows the records of a league on the map's card. The card also offers the next leagues of the cycle.
+// Shows the records of one league on the map's card. `index` counts the leagues between which the player can switch on
+// the card: the world and the player's groups.
 void CMapBrowser::ShowLeagueRecords(u32 index)
 {
     auto& leagues = Menus.Part<CCardLeagues>();
@@ -430,8 +431,8 @@ void CMapBrowser::OnChangeLeague(u32 leaguesAhead)
 }
 void CMapBrowser::MenuChooseChallenge_OnChangeLeague() { ShowLeagueRecords(Menus.Part<CCardLeagues>().Index + 1); }
 
-// Leaves the menus to fetch a replay. Not possible while several maps can be selected, because that selection would be
-// lost.
+// Leaves the menus to download the replay of the selected record. Does nothing if the page lets the player select
+// several maps, because this selection would be lost.
 void CMapBrowser::MenuChooseChallenge_OnDownloadReplay()
 {
     CControlBase* const card = FindControlByName(GetFrame(), "SelectedChallengeCard");

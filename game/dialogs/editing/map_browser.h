@@ -22,7 +22,7 @@ class CMapBrowser : public CGameMenusPart {
     // If the player chooses maps for a server, makes the selected maps those of the next server. Called whenever the
     // player selects or unselects maps, because a tool may start a server at any time.
     void SetServerMapsFromSelection();
-    CMaps ExtraMaps; // listed after the others if `Menus.MapBrowserParams` has `UseExtraList`
+    CMaps ExtraMaps; // maps to list after those of the folders, if `Menus.MapBrowserParams` has `UseExtraList`
 
     // The page that is shown before a map starts, with the card of the selected map if there is one.
     void LoadingChallenge_Show();

@@ -179,7 +179,7 @@ TEST_F(MapBrowser, DeselectsAMapOnlyIfItsFileIsDeleted)
     Pick(u"A");
     const auto remove = [&] {
         Pick(u"A", "ButtonRemove");
-        Menus->SelectedChallengeInfo = {}; // other code may change the choice meanwhile
+        Menus->SelectedChallengeInfo = {}; // other code may unselect the map before the player answers
         Press(Game->BasicDialogs->Dialogs, "ButtonYes");
         const CFastStringInt message = GetMessage();
         Game->BasicDialogs->HideDialogs();

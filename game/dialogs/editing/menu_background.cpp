@@ -67,7 +67,8 @@ void CMenuBackground::Start()
     const auto isShown = [&](const SPair& pair) {
         return m_LastShownFile && (pair.Loop ? pair.Loop : pair.Intro) == m_LastShownFile.Get();
     };
-    // Takes another intro and picture than last time, unless no others can be loaded: films need a decoder.
+    // Takes another intro and picture than last time. The last ones come again only if no others can be loaded, for
+    // example because these are films, which need a decoder.
     const auto former = std::ranges::stable_partition(pairs, std::not_fn(isShown)).begin();
     for (s32 others = s32(former - pairs.begin()); !pairs.empty() && !m_Intro && !m_Loop; --others) {
         const auto pair = pairs.begin() + (others > 1 ? GmRandInt(0, others - 1) : 0);
@@ -81,7 +82,7 @@ void CMenuBackground::Start()
     if (auto* const loop = NodAs<CPlugFileVideo>(m_Loop.Get())) loop->IsLooping = true;
 }
 
-// The map is the current one while it is shown, so that any other map that starts takes its place.
+// Makes `m_Map` the current map of the application, so that any other map that starts takes its place.
 void CMenuBackground::StartMap()
 {
     CGameCtnApp* const app = Menus.App.Get();
@@ -114,8 +115,8 @@ void CMenuBackground::Update()
     const auto* const film = NodAs<CPlugFileVideo>(m_Intro.Get());
     const bool hasIntroEnded = film && !film->IsLooping && film->IsFinished();
     const CMwNodRef<CPlugFileImg>& image = m_Intro && (!m_Loop || !hasIntroEnded) ? m_Intro : m_Loop;
-    auto* const picture =
-        FindNamed<CControlLabel>(Menus.FindPage("FrameTemplate"), "QuadBg"); // all pages can share this label's bitmap
+    // Only this label gets the picture, because the labels of all pages can share its bitmap.
+    auto* const picture = FindNamed<CControlLabel>(Menus.FindPage("FrameTemplate"), "QuadBg");
     CPlugBitmap* const bitmap = picture ? picture->Bitmap.Get() : nullptr;
     if (bitmap && image && bitmap->Image != image) bitmap->SetImage(image);
 }

@@ -135,7 +135,8 @@ TEST_F(ScriptDialogs, SavingUnderTheNameOfAnotherScriptAsks)
     EXPECT_FALSE(EditScript(*Game, { .Script = LoadMain(), .Params = Params }).Resume());
 }
 
-// Saving keeps everything that the player has typed, and every letter that the player has not changed.
+// The old script has accented letters. Saving keeps them, and all that the player has typed, even if the disk is full
+// at first.
 TEST_F(ScriptDialogs, SavingConvertsOldScriptsToUtf8)
 {
     auto dialog = EditScript(*Game, { .Script = LoadMain(), .Params = Params, .File = u"Bb.Script.txt" });

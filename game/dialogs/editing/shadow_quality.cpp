@@ -34,7 +34,8 @@ CGameCtnMenus::CAnswer CShadowQualityDialog::DialogComputeShadowsQuality_Show(bo
                                                                               bool replacesOpenMenu)
 {
     CGameCtnChallenge* const map = CurrentGame().Map.Get();
-    // Looks for shadows of the changed map. Otherwise, `present` would be the quality of those from before the change.
+    // If the map was changed, looks for stored shadows of the changed map, so that `present` is not the quality of
+    // outdated ones.
     if (map && map->IsModified && Menus.App) SetLightMapCacheLocation(*Menus.App, *map);
     const auto present = map ? map->GetLightMapQuality() : std::nullopt;
     const auto atMost = [&](EHmsLightMapQuality quality) {

@@ -110,7 +110,8 @@ void CSpecialPropertyDialog::DialogEditBlockSpecialProperty_Bind(CMwNod& propert
                 bind(CFastString(kind) + name, member, { isHidden, isReadOnly });
         }
     }
-    // The assignment releases the former copy, so it comes after all controls have been bound to the new one.
+    // This assignment destroys the copy that the controls have shown until now. So all controls are bound to the new
+    // copy first.
     DialogEditBlockSpecialProperty_Property = copy;
 }
 

@@ -107,7 +107,8 @@ void CBroadcastSettings::DialogBroadcast_Store(CControlBase* dialog) const
 
 void CBroadcastSettings::DialogBroadcast_OnResolution()
 {
-    // The usual rates for a resolution come from the streaming service. Without the service, the player's values stay.
+    // The streaming service proposes values for the new resolution, such as the data rate. Without the service, the
+    // player's values stay.
     if (!m_Service || m_Service->GetState() == CGameBroadcast::EState::None) return;
     const SPictureSize& size = GetSize(DialogBroadcast_Resolution);
     const auto usual = m_Service->GetDefaultParams(size.Width, size.Height, DialogBroadcast_VideoTargetFps);

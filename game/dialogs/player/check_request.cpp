@@ -24,8 +24,8 @@ static CFastStringInt GetTitle(std::string_view request, bool hasCost)
     return found == std::end(kTitles) ? CFastStringInt() : Translated(found->second);
 }
 
-// Asks the player to confirm an official run. A player who would rather train is not asked again for the time that the
-// master server names.
+// Asks the player whether the next run is to be official, which means that it counts online. A player who would rather
+// train is not asked again for some time. The master server sets how long.
 static CMwRoutineOf<bool> ConfirmOfficialRun(CGameCtnApp& app)
 {
     const u32 answer =

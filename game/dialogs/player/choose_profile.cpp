@@ -190,7 +190,7 @@ CMwRoutineOf<SAnswer> CGameCtnApp::DialogChooseProfile(SProfileQuestion question
         const CFastString name = menus->SelectedName;
         if (isAsked && !co_await IsProfileActionMeant(*this, answer, name)) continue;
         CGamePlayerProfile* const profile = FindPlayerProfile(*this, name);
-        if (!profile) co_return { .Kind = SAnswer::GoOn }; // the profile was removed meanwhile
+        if (!profile) co_return { .Kind = SAnswer::GoOn }; // the profile was removed while the dialog was open
         co_return { .Kind = answer == CProfileDialogs::kRemove             ? SAnswer::Delete
                             : answer == CProfileDialogs::kTakeOtherAccount ? SAnswer::TakeOtherAccount
                                                                            : SAnswer::Select,

@@ -36,7 +36,7 @@ private:
     void DialogConnect_OnConnect();
     void DialogMailAccount_OnOk();
 
-    std::optional<u32> m_LastMailTime; // when the player last asked for a mail, in ms
+    std::optional<u32> m_LastMailTime; // when the player last asked for a new password by mail, in ms
 };
 
 // clang-format off

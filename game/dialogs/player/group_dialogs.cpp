@@ -324,8 +324,8 @@ struct SMemberCards : CMwNod {
         const CMwNodRef<CGameBuddy> player = static_cast<CGameBuddy*>(GetFocusedNod(Grid.Get()));
         if (!player || !App || !player->Server) return;
         App->Menus->SelectedName = player->Login;
-        // Keeps the clicked member as an object, because `SelectedName` is only looked up among the friends, and few
-        // members are friends.
+        // Keeps the clicked member itself, too. The login in `SelectedName` is only looked up among the player's
+        // friends, and few members are friends.
         App->Menus->Part<CGroupDialogs>().ClickedMember = player;
         App->Menus->Answer(CGroupDialogs::kJoinPlayer);
     }

@@ -47,7 +47,7 @@ static const CGameMasterServer* GetServer() { return CurrentGame().MasterServer.
 
 void CProfilePage::MenuProfile()
 {
-    constexpr u32 kProfileNews = 2; // a bit for SetToolBarForced; the game clears this bit, but never sets it
+    constexpr u32 kProfileNews = 2; // this bit would keep the tool bar open; the game clears it, but never sets it
     if (Menus.App && Menus.App->SystemOverlay) Menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
     Menus.MenuResult = EMenuResult::EditProfile;
 }
@@ -77,8 +77,8 @@ SGameAccountPage CProfilePage::GetPageContent() const
                            .AcceptsNews = m_Typed.OnlineAccount_AcceptNews };
     NormalizePlayerName(page.NickName);
     const CFastString& password = m_Typed.OnlineAccount_PassNew;
-    // The master server may have taken a change even if it has not answered. So after a change without an answer, the
-    // account is sent once more, as it is here now.
+    // If the master server has not answered a change, nobody knows whether it has stored the change. So the account is
+    // sent once more, with its present values.
     const u32 unconfirmed = GetServer() ? GetServer()->OnlineProfile.UnconfirmedPartsMask : 0;
     if (!password.empty() && ((unconfirmed & kPasswordPart) != 0 || !account->MatchesPassword(password)))
         page.NewPassword = password;
@@ -93,7 +93,7 @@ SGameAccountPage CProfilePage::GetPageContent() const
 
 void CProfilePage::MenuProfile_OnCheckModifications()
 {
-    // Only the profile page has fields whose changes must be checked.
+    // The page for inputs is also left by this action, but has nothing to save here.
     if (Menus.CurrentPage != EMenuPage::Profile) return Menus.ShowPage(EMenuPage::Main);
     const SGameAccountPage page = GetPageContent();
     if (page.HaveAccountPartsChanged || page.HavePublicTextsChanged || page.NewZone) {
@@ -101,7 +101,7 @@ void CProfilePage::MenuProfile_OnCheckModifications()
         return;
     }
     CPasswordWiper(m_Typed.OnlineAccount_PassNew);  // wipes the password, which this page has shown
-    if (Menus.App) Menus.App->SaveCurrentProfile(); // the pages that return here may have changed the profile
+    if (Menus.App) Menus.App->SaveCurrentProfile(); // pages opened from this one may have changed the profile
     Menus.ShowPage(EMenuPage::Main);
 }
 

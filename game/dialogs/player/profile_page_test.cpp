@@ -141,7 +141,7 @@ TEST_F(ProfilePage, AClosedQuestionKeepsTheHorn)
 TEST_F(ProfilePage, ThreeTagsAreShown)
 {
     const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
-    // Sets the tags directly, because they would otherwise need a pack.
+    // Adds the tags directly. In the game, they come from a pack.
     auto& tags = const_cast<std::vector<CMwNodRef<CGamePlayerTagData>>&>(player->GetTags());
     for (int i = 0; i < 4; ++i) tags.emplace_back(new CGamePlayerTagData);
     Game->Game.LocalPlayer = player.Get();

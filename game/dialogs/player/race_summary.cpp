@@ -98,8 +98,8 @@ SReward FindReward(const CGameCtnApp& app, const SRaceSummary& run)
         reward.Gain = s64(reward.Medal) - reward.FormerMedal;
         for (const SGameMedalCount& count : app.Scores->CollectAllCampaignMedalCounters())
             reward.FormerScore += count.Counts.NbMedals;
-        // `FormerScore` leaves out the medals won in this race, which were counted above if the map belongs to a
-        // campaign.
+        // If the map belongs to a campaign, the count above includes the medals won in this race. `FormerScore` is the
+        // count before the race.
         if (campaign) reward.FormerScore = std::max<s64>(reward.FormerScore - reward.Gain, 0);
     }
     reward.Zones = FindZones(app, reward, campaign.Get());
@@ -114,8 +114,7 @@ CFastStringInt DescribeGain(const SReward& reward)
                       { Widen(std::to_string(reward.Gain)) });
 }
 
-// Shows the reward step by step. Once the player skips a step, those after it take no time either, except for the last
-// one.
+// Shows the reward step by step. If the player skips a step, all later steps are skipped, too, except for the last one.
 class CRewardShow {
 public:
     CRewardShow(CGameCtnApp& app, const SReward& reward);
@@ -322,7 +321,7 @@ CFastStringInt DescribeVictory(const CGameCtnApp& app, const SRaceSummary& run)
     const bool isBeaten = HasOpponent(app.LocalGame.Kind) && time != kNoScore && run.Record < time &&
                           (run.FormerRecord == kNoScore || run.FormerRecord >= time);
     // "||" keeps the text from being translated again. In some languages, the text may begin with the opponent's name,
-    // which can look like a context tag.
+    // and the name "|x|Ben" would otherwise show as "Ben".
     return isBeaten ? u"||" + FormatArgs(Translated(u"You beat the score of %1!"), { name }) : u"";
 }
 
@@ -334,7 +333,8 @@ CMwRoutine CGameCtnApp::DialogEndRaceSummary(SRaceSummary run)
     if (const CFastStringInt victory = DescribeVictory(*this, run); !victory.empty())
         co_await ShowMessage(BasicDialogs, victory);
     if (run.ShowsSkillPoints && run.ShowsCustomServerRankings) co_return;
-    // Without skill points, only a better medal is rewarded, from bronze up.
+    // Without skill points, the reward is only shown if the player has won a better medal than before, and at least
+    // bronze.
     if (!run.ShowsSkillPoints && std::max(run.FormerMedal, EMedal::Finished) >= run.Medal) {
         if (IsPlayMode(LocalGame.Kind) && run.Medal != EMedal::None && run.Record < run.FormerRecord)
             co_await ShowMessage(BasicDialogs, Translated(u"You set a new personal record!"));

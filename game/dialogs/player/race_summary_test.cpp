@@ -44,7 +44,8 @@ struct RaceSummary : testing::Test, SOnlineMenus {
         }
         return texts;
     }
-    // Gives the player the rank 6 in the world, where 0 points are worth the rank 12, and 10 points the rank 8.
+    // Gives the player the rank 6 in the world. By the ranking curve of the world, 0 points are worth the rank 12, and
+    // 10 points the rank 8.
     void RankInWorld()
     {
         Profile->GameScores->SoloRecord = new CGamePlayerOfficialScores;

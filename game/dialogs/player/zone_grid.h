@@ -3,8 +3,8 @@
 #include "game/cards/grid_card.h"
 #include "game/menus/menus_part.h"
 
-// Zones of the world to choose from, in the grid "GridZones" of a page or a dialog. Each object fills one grid at a
-// time.
+// Shows zones of the world in the grid "GridZones" of a page or a dialog, and lets the player choose one. Two grids
+// that are used at the same time need two objects of this class.
 class CZoneGrid : public CGameMenusPart {
     MW_PART(CZoneGrid, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <charconv>
 
-// Reads the numbers in `text`, and returns how many of them are usable. A number that is too large leaves its value as
-// it was; a word ends the list.
+// Reads the numbers at the beginning of `text` into `values`, and returns how many of them are usable. If a number is
+// too large, its value stays as it was.
 static u32 ScanReals(std::string_view text, std::span<float> values)
 {
     u32 count = 0;

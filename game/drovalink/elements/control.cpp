@@ -140,7 +140,8 @@ static u32 CountMoreLines(CControlBase& control, const CFastStringInt& text)
     return std::min(u32(wrapped + size_t(std::ranges::count(text, u'\n'))), most);
 }
 
-// Lines count like controls, because each takes as long to draw, and as much memory.
+// Each line of a text after the first counts as one more control of the page, because it takes as long to draw, and as
+// much memory. The number of controls is limited.
 bool CGameDrovalinkControl::ReserveLines(const CFastStringInt& text)
 {
     const u32 count = CountMoreLines(*Control, text);
@@ -198,8 +199,9 @@ std::span<const SLinkAttribute> GetLinks(bool isOld)
 
 } // namespace
 
-// Makes `control` run `call` at the event `index`. If a card gains or loses the focus, the card runs `call`, not its
-// button: the card itself uses the focus commands of the button, to show that it has the focus.
+// Makes `control` run `call` at the event `index`: an action such as a click, or a change of the focus. In a card, the
+// button runs `call` at an action. When the focus changes, the button tells the card, which changes its look and also
+// runs `call`.
 void SetPageCommand(CControlBase* control, u32 index, const CMwNodCall<>& call)
 {
     if (auto* const card = NodAs<CGameControlCard>(control); card && index != kCommandAction)
@@ -318,8 +320,8 @@ CControlFrame* CGameDrovalinkControl::GetParentControl(u32* index) const
     return m_IndexInFrame < childs.size() ? frame : nullptr;
 }
 
-// Converts `place` to the unit of scripts. Removes rounding errors, because scripts wait for the number that they have
-// written.
+// Converts `place` to the unit of scripts. Removes rounding errors, because scripts compare a position with the exact
+// number that they have set.
 static float ToScript(float place, float unit)
 {
     const float value = place / unit, rounded = float(std::round(double(value) * 1000) / 1000);

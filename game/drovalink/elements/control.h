@@ -43,16 +43,17 @@ protected:
     friend CGameDrovalinkFrame;
     CGameDrovalinkPage& Page() const { return *m_Page; } // to be called only if the element belongs to a page
 
-    // Returns the size that the element names, or else `size`. Pages of version 0 were made for a screen with other
-    // measures, so either size is converted for them, except in their old tables.
+    // Returns the size in the attributes of `node`, or `size` if they have none. Pages of version 0 use another unit,
+    // except in their tables, so the result is converted for them.
     GmVec2 ReadSize(const TiXmlElement& node, GmVec2 size, bool isOldTable = false) const;
     void LayOutText(CControlText& text, const TiXmlElement& node);
     // Reserves room on the page for the lines of `text`. Returns false if there is none: `text` must not be shown then.
     bool ReserveLines(const CFastStringInt& text);
     CFastString ReadAttributeOrText(const TiXmlElement& node, const char* name, const char* keyAttribute) const;
 
-    // Elements of old tables know fewer attributes for links. If a click could both run an action and follow a link,
-    // the click runs the action. Only a click on an icon of an old table follows the link instead.
+    // kOldText and kOldIcon are elements in the table of a page of version 0. They know fewer attributes for links. If
+    // an element has both an action and a link, a click runs the action. Only a click on a kOldIcon follows the link
+    // instead.
     enum EElementKind { kElement, kOldText, kOldIcon };
     void BindActivation(const TiXmlElement& node, EElementKind kind = kElement);
     bool IsActive(const TiXmlElement& node, EElementKind kind) const;

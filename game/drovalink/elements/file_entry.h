@@ -8,7 +8,7 @@ class CGameDrovalinkFileEntry : public CGameDrovalinkEntry {
 
     CGameDrovalinkFileEntry(CGameDrovalinkPage& page, const TiXmlElement& node, const SDrovalinkFormat& format,
                             CGameDrovalinkFrame* parent);
-    std::optional<SPostData> GetPostData() const override; // none until the user has chosen
+    std::optional<SPostData> GetPostData() const override; // empty until the user has chosen a file
 
 private:
     void SetFileType(std::string_view word);

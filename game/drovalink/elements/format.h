@@ -14,15 +14,16 @@ struct SDrovalinkFormat {
     GmVec4 BgColor{ 0, 0, 0, 0 }, BgColorFocus{ 0, 0, 0, -1 }; // an alpha below 0 means that there is no focus colour
     GmVec2 BgMargin;
     float BgZOffset = 0.001f;
-    // The style is never null, and never the style of the sheet itself. Elements share the style with their frame, so
-    // code that changes it makes a copy first.
+    // The style is never null, and never the object in the page's style sheet. Elements share the style with their
+    // frame, so code that changes it makes a copy first.
     CMwNodRef<CControlStyle> Style;
 };
 
 SDrovalinkFormat MakePageFormat(CGameDrovalinkPage& page); // the format with which the page begins
 
-// Changes `format` as the attributes of `element` say. Elements of old tables know fewer attributes, and name each
-// button style as the style sheet does. All other elements name two of the button styles by their former names.
+// Changes `format` as the attributes of `element` say. `isOldTable` is set for elements in the table of a page of
+// version 0, which know fewer attributes. Two button styles have got new names in the style sheet: old tables use the
+// new names, and all other elements the former ones.
 void ReadPageFormat(const TiXmlElement& element, CGameDrovalinkPage& page, SDrovalinkFormat* format,
                     bool isOldTable = false);
 
@@ -30,13 +31,14 @@ struct SPageStyleNames {
     CFastString Style, Substyle;
 };
 SPageStyleNames ReadPageStyleNames(const TiXmlElement& element);
-// Returns a copy of the style that `names` names, or else of `style`, with the icon of the substyle. Returns null if
-// there is neither.
+// Finds the style `names.Style` in the page's style sheet, or else takes `style`. Returns a copy of it that shows the
+// icon `names.Substyle`, or null if there is no style.
 CMwNodRef<CControlStyle> ResolvePageStyle(const SPageStyleNames& names, CGameDrovalinkPage& page,
                                           CMwNodRef<CControlStyle> style, bool isOldTable = false);
 
 CMwNodRef<CPlugMaterial> MakePlainMaterial(const GmVec4& color);
-CMwNodRef<CPlugMaterial> MakeImageMaterial(CSystemData* data, bool isOldTable = false); // null: the image is not there
+// Returns null while `data` has no picture to show, for example because it is not downloaded yet.
+CMwNodRef<CPlugMaterial> MakeImageMaterial(CSystemData* data, bool isOldTable = false);
 // Returns the look of a rectangle that is larger than its control by `BgMargin`, half of it on each side. Without
 // `focused`, the rectangle looks the same when it has the focus.
 CMwNodRef<CControlStyle> MakeAreaStyle(const SDrovalinkFormat& format, CPlugMaterial* material, CPlugMaterial* focused);

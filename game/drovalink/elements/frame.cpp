@@ -15,7 +15,7 @@ MW_CLASS_TABLE(CGameDrovalinkFrame) = {
     .Members = {
         NODE(Controls, CGameDrovalinkControl, .Access = kRead),
         METHOD(GetFirstChild, "Child", "ControlId"),
-        // This member is hidden, but tells scripts the names of EControlType.
+        // Scripts cannot read this member. It stands here because it tells them the names of EControlType.
         VALUE(EControlType, ControlType, .Access = kHidden, GET(GetControlType)),
     },
 };

@@ -16,10 +16,11 @@ class CGameDrovalinkFrame : public CGameDrovalinkControl {
                         CGameDrovalinkFrame* parent, float pageDepth);
     ~CGameDrovalinkFrame() override;
     void DetachFromPage() override;
-    // Does nothing, because CGameDrovalinkPage finds a shorter path to the elements in the frame.
+    // Finds nothing, because scripts refer to an element by its index in the page, and not by a path through its
+    // frames: see CGameDrovalinkPage::FindChildPath.
     bool FindChildPath(const CMwNod&, SMwMemberPath*) override { return false; }
 
-    // the index in the page's `Elements` that follows those of all elements inside the frame
+    // In the page's `Elements`, the elements inside the frame stand between the frame and this index.
     u32 GetEndElementIndex() const { return m_EndElementIndex; }
     CControlFrame& GetFrame() const { return static_cast<CControlFrame&>(*Control); }
     // Returns null if nothing below the frame has this id.
@@ -47,7 +48,7 @@ inline constexpr SMwEnum EnumOf<CGameDrovalinkFrame::EControlType> = {
     "EControlType", { "Audio", "Entry", "FileEntry", "Frame", "Label", "Quad", "Video" }
 };
 
-// The control of a whole page, by which links in it find the page.
+// The outermost control of a page. When a link is clicked, the code goes up from it to this control to find the page.
 class CDrovalinkPageFrame : public CControlFrame {
 public:
     explicit CDrovalinkPageFrame(CGameDrovalinkPage& page);

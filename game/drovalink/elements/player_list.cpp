@@ -110,7 +110,7 @@ std::vector<CPlayerCell::SRow> CGameDrovalinkPlayerList::CollectRows() const
     if (!m_ShowsOnlyNamedPlayers)
         for (const SDrovalinkPlayer& player : players) rows.emplace_back(player);
     for (const CPlayerCell::SRow& named : m_NamedPlayers) {
-        if (rows.size() >= m_Cells.size()) break; // there is no room for more
+        if (rows.size() >= m_Cells.size()) break; // no cell is left for another player
         const auto player =
             std::ranges::find(players, named.Login, [](const auto& each) { return each.Player->GetLogin(); });
         rows.push_back(player != players.end() ? CPlayerCell::SRow(*player) : named);

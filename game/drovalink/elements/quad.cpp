@@ -85,7 +85,7 @@ void CGameDrovalinkQuad::UpdateVisual()
     LookAgainNextFrame();
 }
 
-// Returns null while the picture is not there, and if there is no room for it.
+// Returns null while the picture is not downloaded, and if it would exceed the memory that pages have for pictures.
 CMwNodRef<CPlugMaterial> CGameDrovalinkQuad::GetPicture(const CFastString& url)
 {
     CSystemData* const data = Page().GetMedia(url, SGameDrovalinkHost::EMedia::Image, m_ImageExtension);

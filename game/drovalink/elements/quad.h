@@ -2,7 +2,7 @@
 
 #include "game/drovalink/elements/control.h"
 
-// A rectangle: a style of the page's sheet, or else a picture, or else a colour.
+// A rectangle. It shows a style of the page's style sheet, or else a picture, or else a colour.
 class CGameDrovalinkQuad : public CGameDrovalinkControl {
     MW_CLASS(CGameDrovalinkQuad, CGameDrovalinkControl)
 

@@ -124,8 +124,8 @@ static CMwRoutineOf<SGameMasterResult> SendProfile(CGameCtnApp& app, CGameMaster
     if (isUnsure(kEMailPart) || page.EMail != server.SubscribeEMail) change.EMail = page.EMail;
     if (isUnsure(kNewsPart) || page.AcceptsNews != online.ReceivesNews.value_or(account.ReceiveNews))
         change.AcceptsNews = page.AcceptsNews;
-    // If the online profile is not known, the date stays empty. A date would mark the changes that were made offline as
-    // sent, too, but they are still to be sent.
+    // A change with a date marks all changes of the account as sent. If the online profile is not known, the changes
+    // that were made offline are still to be sent, so the date stays empty.
     if (online.IsKnown) change.Date = online.GetDateForChange();
     CGamePlayerProfile::SUpload upload;
     if (page.HavePublicTextsChanged && server.HasFeature("OnlineProfileChunks"))
@@ -134,9 +134,9 @@ static CMwRoutineOf<SGameMasterResult> SendProfile(CGameCtnApp& app, CGameMaster
     return AskMasterServer(server.UpdateOnlineProfile(profile, upload, kByPlayer, change));
 }
 
-// Returns the nickname that the master server has told, or `own` if it has told none or there is no connection. A name
-// that the player has chosen offline or in the chat is still unknown there, and sending it would use up one of the
-// changes of nickname that the server allows.
+// Returns the player's nickname as the master server has told it, or `own` if it has told none or there is no
+// connection. The profile may have another name, which the player has chosen offline or in the chat. To send that name
+// would use up one of the changes of nickname that the server allows.
 static CFastStringInt GetKnownNickName(const CGameCtnApp& app, const CFastStringInt& own)
 {
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
@@ -151,7 +151,7 @@ static void KeepPage(CGameCtnApp& app, CGamePlayerProfile& profile, const SGameA
     const bool isOnline = server && server->IsConnected;
     if (!page.NewPassword.empty()) {
         account.SetPassword(page.NewPassword);
-        // The client needs the password to sign in again for new keys.
+        // The client of the master server signs in again before its keys expire, and then needs the new password.
         if (isOnline) server->SetPassword(page.NewPassword);
     }
     if (!isOnline)

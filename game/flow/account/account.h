@@ -13,8 +13,8 @@ CGamePlayerProfileChunk_AccountSettings* GetAccount(const CGameCtnApp& app); // 
 void EnsureAccountRsaKey(CGamePlayerProfileChunk_AccountSettings& account);
 
 // Asks for the account to sign in with, unless the game may connect without a question, and gives it to the client of
-// the master server. Returns false if there is none, or if the player cancels. `tried` holds the account of the last
-// try, which is shown again, and gets the new one.
+// the master server. Returns false if there is no account, or if the player cancels. The account is also stored in
+// `tried`. If the sign-in fails, the caller passes `tried` again, and the player can correct it.
 CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, bool canCancel,
                                             CGameCtnApp::SLogin& tried);
 

@@ -465,7 +465,7 @@ TEST_F(SignIn, PlayerCanJoinTheServerOfAGroupMember)
                              "FrameDialogViewPlayersInGroup: Button ButtonOk");
     AddCardType("PlayerInGroup", ClassIdOf<CGameControlCardBuddy>,
                 { "ButtonSelection", "ButtonRemove", "ButtonSendMessage" });
-    // The template of the cards need not have a name.
+    // The cards must also appear if the template from which they are copied has no name.
     Game->Resources->GeneralCardManager->DataTypes.back()->CardTemplate->Id = {};
     CGameControlGridCard& players = AddGrid(Menus->FindDialog("FrameDialogViewPlayersInGroup"), "GridPlayers");
     Server.Answers["GetPlayersInGroup"] = "<c><n>1</n><i><i><l>bob</l><o>1</o><s><lo>home</lo><r>1</r></s></i></i></c>";

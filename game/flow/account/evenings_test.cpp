@@ -161,7 +161,8 @@ TEST_F(Evenings, BadMasterServerAnswersDoNotDamageTheProfile)
         }
 }
 
-// Chunks of a title are not sent if they could not be compared with the online chunks, because they may be older.
+// What a player has reached in a title is only sent if the master server has told what it has stored, because that may
+// be newer.
 TEST_F(Evenings, TitleDataIsSentOnlyIfTheOnlineDataIsKnown)
 {
     CGamePlayerProfile& profile = Start("ann");

@@ -210,8 +210,8 @@ TEST_F(GoesOnline, OfflineChangesAreSentOnce)
     EXPECT_EQ(Settings.NickName, u"Robert") << "the player's name elsewhere";
 }
 
-// Another computer has uploaded its account settings after the player had left the account there. The data that the
-// master server itself has of the account is newer, and counts.
+// The player has left the account on another computer, which has then uploaded its account settings. The player stays
+// signed in here. Newer data that the master server itself has, such as the nickname, replaces the uploaded data.
 TEST_F(GoesOnline, MasterServerDataOverridesUploadedSettings)
 {
     Profile->NoSave = false;

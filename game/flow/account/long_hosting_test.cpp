@@ -86,7 +86,8 @@ TEST_F(LongHosting, ServerIsListedAgainAfterItsSessionIsLost)
     EXPECT_EQ(Count("LiveUpdate"), 1u);
 }
 
-// A host that was signed in before keeps the key for its requests when the master server has no room for new players.
+// If a host signs in again while the master server has no room for new players, the host keeps the key with which it
+// signs its requests.
 TEST_F(LongHosting, HostKeepsItsKeyWhenTheMasterServerIsFull)
 {
     Client->RequestCipher = std::make_unique<CBlowfishKey>(std::array<u8, 16>());

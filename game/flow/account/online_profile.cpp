@@ -151,7 +151,8 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
     // Changes in a profile with `NoSave` do not count, because the program has made this profile by itself.
     if (profile->NoSave) server->OnlineProfile.HasOfflineChanges = false;
     if (server->OnlineProfile.HasOfflineChanges) co_await SendOfflineChanges(App, server, profile, changes);
-    // The online profile is copied again, because Synchronize can load the account as another computer had it.
+    // Synchronize can load account settings that another computer has uploaded, and that are older than the online
+    // profile. So the online profile is copied again.
     server->CopyOnlineProfile(*profile);
     if (server->OnlineProfile.HasOfflineChanges) KeepOfflineChanges(profile->EnsureAccountSettings(), changes);
     co_await SendStations(App, server, profile);

@@ -28,7 +28,7 @@ enum class EMove { Done, Declined, Failed };
 
 static CMwRoutineOf<EMove> MoveTo(CGameCtnApp& app, CMwNodRef<CSystemFid> file, CMwNodRef<CSystemFid> target)
 {
-    // A link on the disk can make the paths of `file` and `target` lead to the same file.
+    // If a link on the disk makes the paths of `file` and `target` lead to the same file, there is nothing to move.
     if (IsSameFile(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Done;
     if (target->Exists() && !co_await AskToOverwrite(app.BasicDialogs, target->GetFullFileName()))
         co_return EMove::Declined;

@@ -84,7 +84,7 @@ FEditorTask SaveSolution(CGameCtnApp& app)
     co_return EAfterTask::GoOn;
 }
 
-// Loads the player's saved run on this map as `PrevReplayRecord`, the playground's former replay.
+// Loads the player's saved run on this map into `PrevReplayRecord`, as if it were the run before the present one.
 FEditorTask LoadSolution(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnGhost> run = co_await QuickLoadPlayerBestGhost(app);
@@ -146,7 +146,7 @@ CMwRoutine RunTask(CGameCtnApp& app, const SStatusTask& task, EAfterTask& next) 
 
 CMwRoutineOf<EGameState> GameState_LocalLoopEditor(CGameCtnApp& app)
 {
-    app.Flow->EditorModeScriptName.clear(); // the mode was chosen for one test drive
+    app.Flow->EditorModeScriptName.clear(); // a mode that the user has chosen only counts for one test drive
     if (app.Switcher) OpenMapEditor(app);
     app.Sounds->PlayMenuMusic(CGameMenuSounds::Editor, true);
     for (;; co_await NextFrame()) {

@@ -30,8 +30,9 @@
 
 using FEditor = CMwNodRef<CGameEditorModule>;
 
-// Returns the features of the map editor. The editor always has the mode OffZone. In the mode Traffic, the user draws
-// ways for walking bodies if the map's players walk, and otherwise lanes for traffic.
+// Returns which modes the map editor has besides the usual ones. The mode OffZone, which marks where players may not
+// go, is always there. In the mode Traffic, the user draws ways for walking bodies if the map's players walk, and
+// otherwise lanes for traffic.
 static u8 GetMapFeatures(const CGameCtnApp& app)
 {
     using Editor = CGameCtnEditorCommon;

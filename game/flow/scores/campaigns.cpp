@@ -94,9 +94,9 @@ static CMwRoutine UpdatePlayerRecords(const CGameCtnApp& app, CMwId id)
 
 // The scores of other players in campaigns.
 
-// Returns whether the list has the scores of the player's zone, or the player has no zone. The lists of a campaign that
-// has ended stay as they are, but a player who has moved, or another one who signs in at this machine, needs those of
-// another zone.
+// Returns true if the list has the scores of the player's zone, or if the player has no zone. The list can lack this
+// zone after the player has moved, or when another player signs in at this machine. Then even the scores of a campaign
+// that has ended are fetched again.
 static bool HasOwnZone(CGameZoneScoresList& list)
 {
     const auto* const account = GetSignedInOrCurrentAccount();
@@ -121,8 +121,8 @@ CMwRoutine CGameOnlineScores::CampaignScoresRequestsCompleter()
         updates->remove_if([](SCampaignUpdate& campaign) { return !campaign.Update.Resume(); });
 }
 
-// Waits until it is the signed-in player's turn, because medals are counted on the maps, which show the medals of the
-// current player.
+// Waits while another player has the turn at this machine. The maps show that player's medals then, but the medals of
+// the signed-in player are to be counted.
 static CMwRoutine WaitForOwnTurn()
 {
     while (!IsSignedInPlayersTurn()) co_await NextFrame();

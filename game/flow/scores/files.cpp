@@ -156,7 +156,8 @@ void CGameOnlineScores::StopTasks()
     for (CGameTask* const task : { &CampaignScoresCompleterTask, &ChallengesScoresRequesterTask, &SoloScoresTask,
                                    &ScoresComputerScriptsTask, &LadderScoresTask })
         task->Abort();
-    // The next updates get a new list, because a former update may still run and use the old one.
+    // Begins a new list of updates instead of emptying the old one, because an update in the old list may still be
+    // running.
     m_CampaignUpdates = std::make_shared<FCampaignUpdates>();
     m_MapsAwaitingRecords.clear();
 }

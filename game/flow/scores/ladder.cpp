@@ -79,7 +79,8 @@ void CGameOnlineScores::RankPlayerInLadder()
     const SPlayerLadderInfo& ladder = player->Ladder;
     const bool hasRank = ladder.LadderRank != SPlayerLadderInfo::kUnknown;
     if (!hasRank && ladder.LadderScore == 0 && scores->LadderRecord) return;
-    // Adds the player's own points and place to the ranking curve, because the curve alone only gives an estimate.
+    // The ranking curve knows the places for some numbers of points only, and estimates all others. So the player's own
+    // points and place are added to it.
     if (hasRank && !account->LeagueSteps.empty())
         LadderScores->SetPlayerPoints(account->LeagueSteps[0], ladder.LadderRank, ladder.LadderScore);
     UpdateLadderPlayerScores(*LadderScores, false);

@@ -10,7 +10,8 @@ void UpdateOfficialRecordsPeriod(CGameCtnApp& app); // sets when the player may 
 CMwRoutine StartOfficialRecordAttempt(CGameCtnApp& app, bool isOnCustomServer);
 CMwRoutine OnOfficialRecordEnded(CGameCtnApp& app, CMwNodRef<CGameCtnChallengeInfo> map, bool isOnCustomServer);
 
-// What a game has brought the player: time and medal, beside those from before.
+// The result of a game for the player: the time of the run, and the medal that the player now has on the map. The
+// record and the medal from before the game stand beside them.
 struct SPlaygroundResult {
     CMwNodRef<CGameCtnChallengeInfo> Map; // null if the map came with a replay, and is not in the lists of maps
     u32 FormerRecord, RunResult;

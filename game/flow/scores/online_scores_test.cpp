@@ -238,7 +238,8 @@ TEST_F(OnlineScores, CountEachMapOnce)
         { "<r>2000</r><c>1</c>", "5000", 1 }, // the place of this record is unknown, so the points in <c> count
         { "<r>2000</r>", "5000", 1 },          { "<r>2000</r><c>1</c>", "1", 45 }
     };
-    // The computer is new: it knows the player's sums, but not the points of each map.
+    // On a new computer, the game has fetched the player's points for the campaign and the title, but not yet those for
+    // each map.
     for (const bool hasEnded : { false, true }) {
         SCOPED_TRACE(hasEnded);
         if (hasEnded) Offer("SoloSkillsScores OfficialRecords");
@@ -339,7 +340,8 @@ TEST_F(OnlineScores, OfCampaignsComeInFiles)
     }
 }
 
-// The lists of campaigns that have ended stay as they are. But if the player moves, those of the new zone are needed.
+// The scores of a campaign that has ended do not change any more, so the game fetches them only once. After the player
+// has moved to another zone, it fetches the scores of that zone.
 TEST_F(OnlineScores, OfEndedCampaignsAreRequestedAgainForANewZone)
 {
     Offer("SoloMedalsScores");

@@ -124,16 +124,18 @@ bool UpdateMapSkillPoints(CGameCampaignsScoresManager& scores, std::span<const C
     if (found == campaigns.end()) return false;
     const CGameCtnCampaign& campaign = **found;
     const bool hasEnded = campaign.CampaignScores && campaign.CampaignScores->HasCampaignEnded;
-    // After the campaign's sums, the master server may also tell the records of its maps.
+    // True if the master server, after the player's points for the campaign, also sends the player's records on its
+    // maps.
     const bool areRecordsTold = IsOfferedOnline("OfficialRecords") && !hasEnded;
     const CGameCampaignPlayerScores* const sums = campaign.CampaignPlayerScores.Get();
-    // The points in `told` are no gain if the map is new on this computer, and the master server tells no records of
-    // the campaign's maps: the campaign's sums hold these points already.
+    // The player's points for the campaign, as the master server has sent them, already include `told`, the points on
+    // this map. If `map` has no points yet, it gets them here. Otherwise, UpdateMapSkill would take them for new
+    // points, and they would be added to the campaign's once more.
     if (!areRecordsTold && told && sums && KnownScore(sums->Skill.Server) && !KnownScore(map.OfficialRankCount))
         map.OfficialRankCount = *told;
     if (!HasRankings(campaign)) return false;
-    // Adds nothing until the master server has told the records of the campaign's maps: the campaign's new sums already
-    // hold the points of these maps, which would count twice.
+    // Adds nothing until the master server has sent the player's records on the campaign's maps. The points for the
+    // campaign already include those on the maps, which would be counted twice.
     if (areRecordsTold && GetSignedInOrCurrentScores()->NeedsCampaignPlayerRecords(campaign.CampaignId, 0))
         return false;
     ApplySkillChange(scores, campaign, UpdateMapSkill(scores, map, told));

@@ -142,7 +142,7 @@ CMwRoutine CGameOnlineScores::UpdateSoloScores()
         { "GetGeneralScores", CGameZoneScoresList::EFile::General, what, GetZonesForScores() });
     scores->ApplyGeneralPlayerScores(GetSoloRecord(*own), GetZonesForScores(), true);
     if (isNew) SaveCampaignScores();
-    // The menus are told even if no new scores have come, because the known ones now show this player's place.
+    // Tells the menus even if no new rankings have come, because the player's place in the old ones may have changed.
     NotifyMenus();
 }
 

@@ -859,7 +859,7 @@ void HostSlowly(u16 port, int guest)
         ASSERT_TRUE(game.Hears(Format("Race %u", round))) << game.GetState();
         if (round != 2) continue;
         game.OpenMenu();
-        game.Answer(game.Game->Menus->Dialogs, "ButtonWatch"); // a host who watches keeps nobody waiting
+        game.Answer(game.Game->Menus->Dialogs, "ButtonWatch"); // from now on, the host watches instead of driving
     }
     game.QuitServer();
 }
@@ -987,7 +987,8 @@ void FollowLinks(u16 port, int host)
     }
 }
 
-// Players with accounts. Their master server has signed who they are, and knows where the others play.
+// Players with accounts. The master server has confirmed their logins by its signature, and tells them on which servers
+// the others play.
 struct SOnlineCompany : SCompany {
     SOnlineCompany(const char16_t* name, u16 port, const CRsaKey& masterKey)
         : SCompany(name, port, new CRuledCore), Own(name)
@@ -1014,8 +1015,8 @@ void HostOnline(u16 port, int guest, const CRsaKey& masterKey)
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.PressButton("CardMultiplayer");
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameInternetLeague"; }));
-    // The host's account has signed in on another computer, so the master server refuses this request. A guest must
-    // still prove that the guest's login is not somebody else's.
+    // The host's account has signed in on another computer, so the master server refuses this request. The host's
+    // server must still check that guests use their own logins.
     game.Own.Server.Answers["GetBuddies"] = "<e><v>8</v></e>";
     game.MakeServer();
     ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), bool(game.Game->CurrentPlayground); })) << game.GetState();
@@ -1096,7 +1097,7 @@ void LeadServer(u16 port)
         ASSERT_TRUE(game.RunUntil([&] { return game.GetRace(); })) << game.GetState();
         const CFastString unwanted = ToUtf8(game.Game->GetChallenge()->MapName);
         ASSERT_EQ(game.Game->Network->LocalPlayer->State, kNetRoundStart);
-        // Skips the unwanted map before its round begins.
+        // Skips the current map before its round begins.
         EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(unwanted == "Bay" ? "Oasis" : "Bay"); })) << game.GetState();
         const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
@@ -1123,7 +1124,8 @@ struct SMaker : SCompany {
         OpenNetwork();
         // Adds the environment to the catalogue, which otherwise learns of it only when a title is loaded.
         AddOrRefreshCollectionChapter(*Game, Environment.Chapter->CollectionFid.Get());
-        // Houses have a sign, and towers wear the look that the title has for its environment.
+        // A house can have a sign: a skin that replaces its model. The look that the title has for its environment,
+        // `ModFid`, replaces the models of towers.
         GiveSkin(*Environment.House, *Environment.House, u"Wall.Solid.kvz");
         GiveSkin(*Environment.Tower, *Environment.Decoration, u"Plank.Solid.kvz");
         Title->ModFid.Fid = SaveSolid(u"Look.Solid.kvz", 39, *CSystemEngine::s_Instance->GetDataFolder())->Fid;
@@ -1134,7 +1136,8 @@ struct SMaker : SCompany {
         };
     }
     static CSystemFids& User() { return *CSystemEngine::s_Instance->GetUserFolder(); }
-    // Returns the radius of the sphere that cars touch in a solid with `vertexCount` vertices.
+    // Returns the radius of the sphere that cars collide with in a solid. It follows from the number of vertices, so
+    // that the tests notice if cars collide with another model than the one that is seen.
     static float GetRadius(u32 vertexCount) { return float(vertexCount) / 100; }
     static CMwNodRef<CPlugSolid> SaveSolid(const CFastStringInt& path, u32 vertexCount, CSystemFids& folder)
     {
@@ -1577,7 +1580,7 @@ void JoinVersion(u16 port, int host, u32 version, u32 hosted)
                                content->Name == game.kLook || content->Name == game.kSong;
         return isOfTitle && content->GetFid() && packs.IsInCacheFolder(*content);
     };
-    // The item's file is equal in both versions.
+    // If the versions differ, four files are fetched. The fifth one, that of the item, is equal in both versions.
     EXPECT_EQ(std::ranges::count_if(packs.PackDescs, isFetched), version == hosted ? 0 : 4);
     EXPECT_TRUE(game.Hears("Seen 0", 10000)) << game.GetState();
     game.Game->Network->Client->Disconnect();
@@ -1797,7 +1800,7 @@ void JoinEvening(u16 port, int host)
     ASSERT_TRUE(game.Launch()) << game.GetState();
     seesAll("after a crash");
     game.UseMacroblockAtHome();
-    // Makes room in the cache again, without which no file may be downloaded.
+    // Makes the cache large enough again, because files are downloaded only if it has room for them.
     CSystemPackManager::s_Instance->SetCacheMaxBytes(50u << 20);
     pace.Call();
     visit(3, true);
@@ -1954,7 +1957,8 @@ void HostMemory(u16 port, int first, int second)
     disk.Write("user/Scripts/Libs/Deep.Script.txt",
                "\xEF\xBB\xBFText All() { declare A = [0]; if (A[A[0]]>0) return \"one\"; return \"all\"; } // of them");
     UserFolders().Refresh(kScriptsFolder);
-    // As if the host had been running for almost twenty days.
+    // As if the host had been running for almost twenty days. After twenty days, the game's clock starts anew between
+    // two maps.
     CMwCmdBufferCore::s_Instance->InitSimulationSchedule(kTwentyDays - 10000);
     game.MakeServer();
     ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
@@ -2259,8 +2263,8 @@ void PlayInThree(const std::function<void(u16 port, int first, int second)>& hos
     const CGuest all(ChoosePort(), [&](u16 port, int) {
         const CGuest first(port, [&](u16 port, int host) { join(port, host, false); });
         const CGuest second(port, [&](u16 port, int host) {
-            // Closes a copy of the first guest's line; while it is open, that guest would not notice that the host has
-            // gone.
+            // Closes this process's copy of the host's socket to the first guest. While the copy is open, the first
+            // guest would not notice that the host has gone.
             close(first.Line);
             join(port, host, true);
         });

@@ -440,8 +440,8 @@ TEST_F(PackEditor, ReplacesAPublishedPackOfTheSameName)
     EXPECT_EQ(Create(true), "Pack successfully registered");
     EXPECT_NE(Server.TakeRequests()[1].Body.find("<i>9</i>"), std::string::npos);
 
-    // The author agrees to replace the pack "Cup 2", but the new one cannot be registered. Under another name, the new
-    // one must not replace any pack.
+    // The author agrees to replace the pack "Cup 2", but the new pack cannot be registered. The author then gives it
+    // another name, under which it must not replace "Cup 2" any more.
     WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(u"Cup 2"));
     AddFile(u"Maps\\", u"Cup.txt");
     Server.Answers["GetPackageRegistration"] = "<e><v>3</v><m>Busy.</m></e>";
@@ -596,7 +596,8 @@ TEST_F(PackEditor, AsksBeforeATitleLosesWhatAnotherComputerHasPublished)
         EXPECT_FALSE(Dialogs->IsDialogShown()) << "after \"Cancel\": " << GetMessage();
         Server.Mischief.clear();
     }
-    // The master server tells where the pack is, but the download gets no further.
+    // The master server tells where the pack is, but the web server there never answers. The author cancels the
+    // download.
     CScriptedWebServer stuck([](const std::string&) { return std::string(CScriptedWebServer::kSilence); });
     const std::string address = std::exchange(Server.Answers["GetPackageUpdateUrl"],
                                               "<c><u><i><u>" + stuck.GetUrl() + "/Foo</u><n>1</n></i></u></c>");
@@ -939,8 +940,9 @@ TEST_F(PackEditor, SavesTheTitleBeforeTheNextPackIsBegun)
     EXPECT_FALSE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack"));
     EXPECT_NE(Files.Disk.Read("user/Packs/Foo@ada/DrovaSphereTitle.xml").find("file://Foo.xml"), std::string::npos);
 
-    // There is a begun title with the id "Foo@ada". For a pack named "Foo", the editor offers this id if the title is
-    // named "Foo", too, so that the author can go on with it. Otherwise it offers a new id.
+    // The author has begun a title with the id "Foo@ada", and now makes a title for a pack named "Foo". If the begun
+    // title is named "Foo", too, the editor offers its id, so that the author can go on with it. Otherwise the editor
+    // offers a new id.
     for (const char16_t* const written : { u"Foo", u"Bar" }) { // the name that the title has in its descriptor
         Files.Disk.Write("user/Packs/Foo@ada/DrovaSphereTitle.xml",
                          "<drovasphere_title><name>" + ToUtf8(written) + "</name></drovasphere_title>");

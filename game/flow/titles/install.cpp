@@ -26,7 +26,7 @@ using FDialogs = CMwNodRef<CGameDialogs>;
 static CFastStringInt ToText(const SSha256& checksum) { return Widen(ChecksumToHex(checksum)); }
 
 // Tells the player, or with `isSilent` only the log, that the expected pack is not stored online. Returns whether the
-// pack that is here will do: an older or newer one does, but not one that only tells of the title.
+// pack on this computer can be used instead: an older or newer one can, but not one without the title's content.
 static CMwRoutineOf<bool> WarnOfMissingPack(FDialogs dialogs, FTitle title, SSha256 expected, bool isSilent)
 {
     const bool isNone = title->Pack.IsWithoutContent;
@@ -93,7 +93,7 @@ static CMwRoutineOf<bool> FetchExpectedPack(CGameDrovaSphere& app, FTitle& title
 
 static CMwRoutineOf<bool> FindExpectedPack(CGameDrovaSphere& app, FTitle& title, bool isSilent, bool asksForNewer)
 {
-    // A title that stands in for a missing pack has no pack author.
+    // If the pack of a title is missing here, an empty title stands in for it, without a pack author.
     const bool isFromPack = title->HasPackAuthor || title->Pack.IsWithoutContent;
     const CMwNodRef<CGameStation> station =
         isFromPack && title != app.TestedTitle ? FindStation(app, title->Id) : nullptr;

@@ -187,14 +187,14 @@ static void CloseTitlePack(CGameDrovaSphere& app, bool scansMedia)
 {
     if (app.Packs.GetFilesInOpenTitle().empty()) return;
     const std::vector<CSystemFid*> back = app.Packs.GetFilesHiddenByTitle();
-    // Keeps the files alive, because the packs of some may have gone meanwhile.
+    // Keeps the files alive that the title has hidden, because their own packs may have been removed meanwhile.
     const std::vector<CMwNodRef<CSystemFid>> held(back.begin(), back.end());
     app.Packs.CloseTitle();
     if (app.IsQuitting()) return;
-    WithdrawContent(app, back); // the lists may still describe the versions of these files that the title had
+    WithdrawContent(app, back); // the lists may still describe the title's versions of these files
     DropGoneContent(app);
     AddCollectors(app, back);
-    if (scansMedia) ScanUserMedia(app); // the title's media are gone, and others may have come back
+    if (scansMedia) ScanUserMedia(app); // the title's media are gone, and media that it had hidden may be back
 }
 
 void UnloadTitle(CGameDrovaSphere& app, bool scansMedia)

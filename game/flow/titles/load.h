@@ -8,8 +8,8 @@
 
 using FTitle = CGameDrovaSphere::FTitle;
 
-// Loads a title. `title` is replaced if another pack has taken the place of its own. If the title cannot be played,
-// tells the player and returns false. Then no title is loaded, not even the former one.
+// Loads a title. If another pack has taken the place of the title's pack, `title` becomes the title of the new pack. If
+// the title cannot be played, tells the player and returns false. Then no title is loaded, not even the former one.
 CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title);
 // without `scansMedia`, ScanUserMedia has to be called afterwards
 CMwRoutine UnloadAndTeardownDrovaTitle(CGameDrovaSphere& app, bool scansMedia = true);
@@ -23,5 +23,5 @@ void UnloadTitle(CGameDrovaSphere& app, bool scansMedia = true);
 // exist, the title's own campaign comes back. If it holds something else, nothing changes.
 void SetStartupCampaign(CGameDrovaSphere& app, CSystemFid& file);
 // Marks the articles that come with the game or the title, or all articles if no title is loaded. The user's other
-// articles can be built with and played, too, but lists show items and macroblocks among them as custom ones.
+// articles can be built with and played, too, but lists show the word "Custom" beside items and macroblocks among them.
 void MarkOfficialArticles(const CGameDrovaSphere& app);

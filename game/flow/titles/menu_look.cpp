@@ -27,7 +27,7 @@ static CMwNodRef<CMwNod> Dress(const CMwNodRef<CGameSkinnedNod>& skinned, u32 cl
     return nod && nod->IsKindOf(classId) ? nod : nullptr;
 }
 
-// Puts the logos of the title into one style of the sheet, or the usual logos back.
+// Puts the title's logos into the style sheet or, if the title has none, the usual logos.
 static void ReplaceLogos(CControlStyleSheet& sheet, const CGameResources* resources, const CGameDrovaTitle* title)
 {
     const CMwNodRef<CControlStyle> usual = resources ? resources->StyleDefaultTitleLogos : nullptr;
@@ -41,8 +41,8 @@ static void ReplaceLogos(CControlStyleSheet& sheet, const CGameResources* resour
     if (own && own->GetIdPtr()) *own->GetIdPtr() = id;
 }
 
-// Shows the title's picture above the pages. If the title has none, the usual picture comes back, because titles share
-// sheets.
+// Shows the title's picture above the pages. If the title has none, the usual picture comes back, because another title
+// may have replaced it in the same style sheet.
 static void ReplaceHeader(CGameDrovaSphere& app, CControlStyleSheet& sheet, CGameDrovaTitle* title)
 {
     if (CControlStyle* const former = app.HeaderStyle.Get()) former->ButtonDefaultIcons = app.FormerHeaderIcons;

@@ -511,8 +511,8 @@ TEST_F(ShownMode, CanBeEditedWhileItIsPlayed)
     }
 }
 
-// The error that has ended a mode can be read afterwards. Once the script is mended, in whatever program, the mode can
-// be played.
+// The error that has ended a mode can be read afterwards. Once the script is corrected, even by another program, the
+// mode can be played.
 TEST_F(ShownMode, KeepsItsErrorAndRunsAgainOnceFixed)
 {
     Start("main() {\n    RequestLoadMap();\n    yield;\n    log(1 / (Now - Now));\n}");

@@ -17,8 +17,8 @@ struct CPackedCore : CGameDrovaTitleCore {
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override { return new CShortRace; }
 };
 
-// The base "Racing" lies on the disk with its environment's description; blocks and scenery are in its data pack. Two
-// titles are based on "Racing", and bring a map and a car each.
+// The titles "Desert" and "Oasis" are based on the title "Racing", and bring a map and a car each. The environment of
+// "Racing" is a file on the disk, but its blocks and scenery are in the pack Racing.pak.
 struct SPackedFiles {
     SPackedFiles()
     {

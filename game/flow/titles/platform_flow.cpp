@@ -78,7 +78,8 @@ CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(EMenuResult res
     constexpr EMenuResult kOfTitles[] = { PlayAsAsked, UseTitle, Solo, LocalGames, Online, Editors, Profile };
     if (std::ranges::find(kOfTitles, result) == std::end(kOfTitles))
         co_return co_await CGameFlow::UpdateGame_ExecMenuResult(result);
-    // Without a title, the session first asks the server which title it plays, and then comes back for this title.
+    // Without a title, the session first asks the server which title it plays. The result PlayAsAsked then comes once
+    // more, to load this title and to join the server.
     const bool hasTitle = menus.TitleToLaunch || m_App.LoadedDrovaTitle;
     if (result == PlayAsAsked && !hasTitle && m_App.ServerRequest.Kind == SGameServerRequest::Join)
         co_return EMenuNext::NotHandled;

@@ -222,7 +222,7 @@ TEST_F(WholeTitle, KeepsTheScoresOfAPlayerWithoutAName)
     }
 }
 
-// A cut of the simple editor opens as it was left, in the full editor and in the simple one.
+// A film keeps the cuts that were made in the simple editor, whether it is opened there again or in the full editor.
 TEST_F(WholeTitle, CutsOfTheSimpleEditorReopenInBothEditors)
 {
     Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit, Button ButtonSimpleEdit";
@@ -454,7 +454,7 @@ struct FilmOfTitle : WholeTitle {
 
 } // namespace
 
-// The film has music, a voice, a clip of its map, and cuts of both editors.
+// The film has music, a voice and a clip of its map. Its cameras were edited in the simple editor and in the full one.
 TEST_F(FilmOfTitle, VideosAndPicturesUseTheChosenOptions)
 {
     const auto bright = NewBlock<CGameCtnMediaBlockToneMapping>();
@@ -502,8 +502,8 @@ TEST_F(FilmOfTitle, VideosAndPicturesUseTheChosenOptions)
         EXPECT_EQ(MusicVolume, 0.25f);
     }
 
-    // Single pictures have settings of their own, which do not follow from those of videos. A single picture shows the
-    // moment at which the editor's clip stands.
+    // Single pictures do not use the settings of videos, but their own. A single picture shows the moment at which the
+    // clip stands in the editor.
     GetTracker().SetTime(0.3f);
     for (const auto& [box, orders] : { std::pair("", "3x3 cars sub"),
                                        { "ButtonSharpen", "3x3 sharp cars sub" },
@@ -514,7 +514,8 @@ TEST_F(FilmOfTitle, VideosAndPicturesUseTheChosenOptions)
         EXPECT_EQ(Shoot("ButShootScreen", box), orders);
         EXPECT_EQ(Pictures, "+");
         EXPECT_EQ(Seen, "i");
-        GetTracker().ZizuzUzevedaContext->DefaultPictureParams->Duration = 0.1f; // the time that blurred motion covers
+        // From now on, pictures with motion blur are taken like a long exposure of 0.1 s.
+        GetTracker().ZizuzUzevedaContext->DefaultPictureParams->Duration = 0.1f;
     }
 }
 
@@ -613,7 +614,7 @@ TEST_F(WholeTitle, SeveralMapsArePlayedInTurn)
     EXPECT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
 }
 
-// The title is refused each time it is chosen.
+// A title without an environment is refused each time the player chooses it.
 TEST_F(WholeTitle, WithoutAnEnvironmentIsRefused)
 {
     Title->CollectionFids.clear();
@@ -1074,7 +1075,7 @@ TEST_F(WholeTitle, PacksExistingLightMapsAndReportsFailedOnes)
     CMwRoutine run;
     bool isReported = false;
     for (u32 waits = 0; !isReported && waits < 200; ++waits) {
-        run = {}; // each pass ends the routine at a later wait, until the routine gets as far as its report
+        run = {}; // cancels the routine, which gets one wait further in each pass, until it shows its report
         ASSERT_FALSE(Game->BasicDialogs->IsDialogShown() || Game->BasicDialogs->KeepsAnsweredWaitMessages) << waits;
         ASSERT_FALSE(Game->LoadedDrovaTitle || Game->GetChallenge() || Game->GameScene) << waits;
         ASSERT_FALSE(Game->Sounds->SlotThreeOverride) << waits;

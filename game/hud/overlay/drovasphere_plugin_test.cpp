@@ -109,7 +109,8 @@ TEST_F(Plugins, ShowPagesAndWriteToFriends)
     server.Await("Message hi1");
     server.Run(50);
     EXPECT_EQ(server.Received.find("buy"), CFastString::npos);
-    EXPECT_EQ(server.Received.find("ready"), CFastString::npos); // the event was there for one frame only
+    // The script gets each event in one frame only, so it has sent "ready" only once.
+    EXPECT_EQ(server.Received.find("ready"), CFastString::npos);
 }
 
 TEST_F(Plugins, LoadOverPlainHttpOnlyFromThisMachine)

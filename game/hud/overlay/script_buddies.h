@@ -51,9 +51,9 @@ class CGameScriptBuddiesEvent : public CMwNod {
     CGameScriptBuddiesEvent(EType type, CGameScriptBuddy& buddy) : Type(type), m_Buddy(&buddy) {}
 
     EType Type;
-    CFastString SenderResource, MessageType; // only messages have these
+    CFastString SenderResource, MessageType; // empty unless the event is a message
     CFastStringInt MessageBody;
-    SBuddyPresence Previous; // the presence before a change
+    SBuddyPresence Previous; // the friend's presence before it changed
 
 private:
     CGameScriptBuddy* GetSender() const { return Type == EType::Message ? m_Buddy.Get() : nullptr; }
@@ -76,7 +76,7 @@ class CGameScriptBuddiesManager : public CMwNod {
     ~CGameScriptBuddiesManager() override;
 
     void Update(u32 nowMs); // each frame, before the scripts run
-    void EndFrame(); // each frame, after the scripts: drops the events, and the lists of friends online and offline
+    void EndFrame();        // each frame, after the scripts: clears PendingEvents, OnlineBuddies and OfflineBuddies
     void Shutdown();
 
     EDesiredConnectionStatus DesiredConnectionStatus = EDesiredConnectionStatus::Online;

@@ -111,7 +111,8 @@ bool CGameScriptDebugger::UpdateLists()
     return isChanged;
 }
 
-// Returns false for a failure that is known, because what fails is often tried again.
+// Adds a failure, unless the list has an equal one, because a script that fails is often tried again. Returns whether
+// the failure was added.
 bool CGameScriptDebugger::AddFailure(SFailure failure, const CFastStringInt& text)
 {
     constexpr size_t kMaxFailures = 100;

@@ -53,7 +53,8 @@ class CGameCtnAnchoredObject : public CMwNod {
     // Where the block is, and where the anchor is from there, both along the axes of the map.
     GmIso4 BlockLocation, LocationInBlock;
     bool IsLocationInitialised = false;
-    // Set if an old file links the object to another item. The map then makes the position of the object absolute.
+    // Set if the item hangs on another one in an old file. The map then detaches the item from its block, and
+    // RelativeOrAbsolutePosition becomes a position on the map.
     bool LinkMark = false;
     s32 GroupIndex = kNoGroup;
 

@@ -39,7 +39,8 @@ void CGameCtnAutoTerrain::CreateGenealogy(CMwId zoneId, u32 zoneIndex, u32 zoneD
 void CGameCtnAutoTerrain::CopyFrom(const CGameCtnAutoTerrain& source, bool onlyIds)
 {
     Offset = source.Offset;
-    const CMwNodRef<CGameCtnZoneGenealogy> original = source.Genealogy; // `source` may be this object
+    // Holds the ground of `source`, which may be this object and would lose it in the next line.
+    const CMwNodRef<CGameCtnZoneGenealogy> original = source.Genealogy;
     Genealogy = new CGameCtnZoneGenealogy;
     if (!original) return;
     if (onlyIds)

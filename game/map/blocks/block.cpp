@@ -167,7 +167,8 @@ void CGameCtnBlock::ArchiveMapRecord(CClassicArchive& archive, CMwId mapCollecti
         Flags.HasCharPhySpecialProperty = bool(CharPhySpecialProperty);
         Flags.HasWaypointSpecialProperty = bool(WaypointSpecialProperty);
     }
-    const auto addFormerFields = [&] { // some versions hold these fields whatever the flags say
+    // Some versions of the record always hold event cards or decals, whatever the flags say.
+    const auto addFormerFields = [&] {
         if (version >= 2 && version <= 4) Flags.HasIdentifierLists = true;
         if (version >= 3 && version <= 4) Flags.HasDecal = true;
     };

@@ -55,15 +55,15 @@ class CGameCtnBlock : public CMwNod {
     u32 CountFlaggedUnits() const;
 
     // The place and direction of the block on the map.
-    u32 GetClipFace() const; // which side of the neighbouring cell a free clip closes; kNone if the block is no clip
+    u32 GetClipFace() const; // the side of a neighbouring cell that a free clip closes; kNone if the block is no clip
     u32 GetEffectiveDir() const;
     GmIso4 GetLocation(const SCellGeometry& grid = g_CellGeometry) const;
     GmIso4 GetSpawnLocation(const SCellGeometry& grid = g_CellGeometry) const;
     SBlockBox GetPlacedBox() const;
     u32 GetBlockScriptId() const;
 
-    // PickMobilVariant, PickDecal and SetDecal choose at random, by weights. The result may still be one of
-    // `unwanted`.
+    // PickMobilVariant, PickDecal and SetDecal choose at random, by weights. They try three times at most to avoid
+    // `unwanted`, so the result may still be one of these.
     u32 PickMobilVariant(std::span<const u32> unwanted = {}) const;
     u32 PickDecal(std::span<const u32> unwanted = {}) const; // kNone: the block is to have no decals
     void SetMobilVariantIndex(u32 index) { Flags.MobilVariantIndex = index & 63; }

@@ -194,8 +194,8 @@ bool CGameCtnBlockInfo::IsTerrain() const
     return kind == EBlockKind::Flat || kind == EBlockKind::Frontier || kind == EBlockKind::Transition;
 }
 
-// Gives a variant the slots of the block's kind and, if `addDefaultUnits` is set, the cells of a new block. Kinds that
-// are not in the air have neither slots nor cells there.
+// Gives a variant one slot for each piece that blocks of this kind have and, if `addDefaultUnits` is set, the cells of
+// a new block. Some kinds never stand in the air: their variants for the air get neither.
 void CGameCtnBlockInfo::InitVariant(CGameCtnBlockInfoVariant& variant, bool addDefaultUnits) const
 {
     const SBlockKindInfo& kind = GetKindInfo();

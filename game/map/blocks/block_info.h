@@ -34,7 +34,7 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     // Releases models that are only held by each other. Models may hold each other as replacements, or by their clips.
     static void ReleaseUnusedCycles();
 
-    // The kind, which decides how many slots a variant has.
+    // The kind, such as Road. It decides which pieces a variant can have, and so the number of its slots.
     const SBlockKindInfo& GetKindInfo() const;
     virtual EBlockKind GetKind() const;
     bool IsTerrain() const;
@@ -68,8 +68,9 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     const CFastString& GetStatsText();
     const CFastStringInt& GetStatsTextWide() { return GetStatsText(), m_DetailedStatsText; }
 
-    // Create the objects that show the block in a scene, or null if the variant has none. AttachHelperTrees adds copies
-    // of the helper objects to `mobil` instead.
+    // CreateMobilInstance creates an object that shows the block in a scene. CreateHelperMobil creates one with the
+    // marks that editors show on the block. Both return null if the variant has none. AttachHelperTrees adds copies of
+    // the marks to `mobil` instead.
     CMwNodRef<CSceneMobil> CreateMobilInstance(bool isGround, u32 variant, u32 slot, u32 entry) const;
     CMwNodRef<CSceneMobil> CreateHelperMobil(bool isGround, u32 variant, bool isVisible) const;
     void AttachHelperTrees(CSceneMobil& mobil, bool isGround, u32 variant, bool isVisible,
@@ -77,7 +78,8 @@ class CGameCtnBlockInfo : public CGameCtnCollector {
     // Finds decals that one of the block's objects may wear, see CGameCtnBlockInfoMobil::FindDecals.
     CGameCtnSolidDecals* FindSolidDecals(bool isGround, u32 variant, u32 slot, u32 entry, CMwId typeId, u32 intensity,
                                          u32 index) const; // returns null if there are not that many
-    // Returns -1 if `entry` does not exist. An `entry` of -1 stands for the first one.
+    // Counts the sets of decals that one of the block's objects may wear. Returns -1 if the slot has no object `entry`.
+    // An `entry` of -1 stands for the first object of the slot.
     s32 CountSolidDecals(bool isGround, u32 variant, u32 slot, u32 entry, CMwId typeId, u32 intensity) const;
 
     CMwNodRef<CGameCtnBlockInfoVariantGround> VariantBaseGround = new CGameCtnBlockInfoVariantGround;

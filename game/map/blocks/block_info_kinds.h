@@ -28,7 +28,9 @@ class CGameCtnBlockInfoFrontier : public CGameCtnBlockInfo {
 
     CGameCtnBlockInfoFrontier();
 
-    bool HasHeightUnits = false; // false: the collection adds a cell for each level between the zones, if there is none
+    // False: the model may lack the cells for the height between its two zones. If it has only one cell, the collection
+    // adds the others.
+    bool HasHeightUnits = false;
 };
 
 class CGameCtnBlockInfoRoad : public CGameCtnBlockInfo {

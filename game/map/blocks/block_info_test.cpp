@@ -29,7 +29,8 @@ TEST(BlockInfoVariant, ComputesItsSizeAndBoundingBox)
     EXPECT_EQ(variant.Size, (GmNat3{ 3, 1, 2 }));
     EXPECT_EQ(variant.OffsetBoundingBox, (SBlockBox{ {}, { 2, 0, 1 } }));
 
-    // The box of a classic block also contains the cells to which its classic clips lead. The box of a clip does not.
+    // For a block of the kind Classic, the box also contains the cells beyond its clips, except for free clips. For the
+    // kind Clip, it does not.
     const CMwNodRef<CGameCtnBlockInfoClip> clip = new CGameCtnBlockInfoClip;
     variant.BlockUnitInfos[0]->SetClip(kEast, clip);
     variant.UpdateDerived(EBlockKind::Classic);
@@ -428,8 +429,8 @@ TEST(BlockInfo, FindsTriggersLinkedToMobilsInTheOldestFiles)
     ASSERT_TRUE(shown->AttachLinkedObject(*trigger));
     CClassicBufferMemory buffer;
     CSystemArchiveNod writer(buffer, CClassicArchive::Writes);
-    // Files number their objects, and the block model itself has the number 0. `writer` gives this number to another
-    // object, whose bytes are left out of the file below.
+    // The file of a block model counts the model itself as object 0. Here, another object takes this number, so that
+    // `writer` numbers the following objects as in such a file. Its bytes are left out below.
     DoFields(writer, CMwNodRef<CMwNod>(new CGameCtnAutoTerrain));
     const size_t start = buffer.Bytes.size();
     // The second line begins with the block's pillars, of which there are none.

@@ -431,8 +431,8 @@ void CGameCtnBlockInfoVariant::UpdateDerived(EBlockKind kind)
     Size = { 1, 1, 1 };
     HasFreeClips = false;
     CGameCtnBlockInfoClip* unread = nullptr;
-    // When there are many cells, a small copy of them is quicker to go through. The copy suffices for cells without
-    // clips, and most cells have none.
+    // Small copies of the cells, which are quicker to go through than BlockUnitInfos. Only cells with clips are looked
+    // up there, and most cells have none.
     std::vector<SCell> cells;
     cells.reserve(BlockUnitInfos.size());
     for (const auto& unit : BlockUnitInfos) {

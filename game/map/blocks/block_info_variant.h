@@ -105,12 +105,13 @@ class CGameCtnBlockInfoVariant : public CMwNod {
         bool H = false, V = false, D1 = false, D2 = false;
 
         bool HasAny() const { return H || V || D1 || D2; }
-        // Returns the direction in which the block looks like the mirror image of itself in the direction `dir`. The
-        // mirror swaps East and West. Returns `dir` if the block has no symmetry.
+        // A mirror that swaps East and West shows a block that faces `dir`. Returns the direction in which the block
+        // itself looks like this image, or `dir` if it has no symmetry.
         u32 MirrorDir(u32 dir) const;
         void Archive(CClassicArchive& archive);
     };
-    SSymmetries ManualSymmetries; // the symmetries that the model's author has set, as far as the cells have them
+    // the symmetries that the model's author has set; UpdateDerived removes those that the cells lack
+    SSymmetries ManualSymmetries;
     EAllowedDirs MultiDir = EAllowedDirs::Same;
     u32 SymmetricalVariantIndex = kNone;
     ECardinalDir CardinalDir = kNorth; // where the symmetrical variant faces while this one faces North

@@ -28,8 +28,9 @@ class CGameCtnArticle : public CMwNod {
     void Preload() { GetCollector(); }
     void Purge();
     static void PurgeAll();
-    // To be called before `decorationIdent` is loaded with `decorationSkin`. When the decoration or its skin changes,
-    // calls Purge for the articles of other environments and of all decorations, or even for all articles.
+    // To be called before the decoration `decorationIdent` is loaded with this skin. If its name, environment or skin
+    // differs from the last call, calls Purge for the articles of all decorations and of other environments. If the
+    // environment or the skin differs, but the author does not, calls Purge for all articles.
     static void SetLoadContext(const SGameCtnIdentifier& decorationIdent, CSystemPackDesc* decorationSkin);
 
     // The kind of collector, which the file tells without being loaded.

@@ -46,7 +46,7 @@ CMwNodRef<CGameCtnObjectInfo> CGameCtnCatalog::FindObjectInfo(const SGameCtnIden
     return NodAs<CGameCtnObjectInfo>(item);
 }
 
-// Searches all chapters only if the header of the file does not lead to an article, because that is slow.
+// Finds the article by the header of the file if possible. Otherwise searches all chapters, which is slow.
 CGameCtnArticle* CGameCtnCatalog::FindArticleByCollectorFid(CSystemFid& fid) const
 {
     const CSystemFid* const master = &fid.GetMaster();

@@ -50,8 +50,9 @@ class CGameCtnCollection : public CMwNod {
     CGameCtnZoneFlat* FindFlatZone(CMwId zoneId) const;
     CGameCtnZoneFrontier* FindFrontierZone(CMwId zoneId) const;
     CGameCtnZoneTransition* FindTransitionZone(CMwId zoneId) const;
-    CGameCtnZoneFlat* FindFlatZoneOrChild(CMwId zoneId) const; // for a frontier, returns its child zone
-    u32 GetZoneIndex(CMwId zoneId) const;                      // 0 also if there is no such zone
+    // A frontier is the strip between two flat zones, its parent and its child. For a frontier, returns the child.
+    CGameCtnZoneFlat* FindFlatZoneOrChild(CMwId zoneId) const;
+    u32 GetZoneIndex(CMwId zoneId) const; // 0 also if there is no such zone
     bool IsGroundOnlyZone(const CGameCtnZone* zone) const;
     CMwNodRef<CGameCtnBlockInfoClip> GetClipBlockInfo(CMwId zoneId, bool useDefault) const;
 
@@ -73,8 +74,8 @@ class CGameCtnCollection : public CMwNod {
     // copy of `column`.
     void GetNeighbourGenealogyOrCopy(const CGameCtnZoneGenealogy& column, u32 slot,
                                      CGameCtnZoneGenealogy& neighbour) const;
-    // Returns whether the neighbour in `slot` of a cell lies in the child zone, if the cell holds the piece
-    // `pieceIndex` of a frontier in the direction `dir`.
+    // Returns whether a neighbour of a frontier's cell lies on the side of the child zone. The cell shows the piece
+    // `pieceIndex` of the frontier, turned to `dir`, and `slot` leads from there to the neighbour.
     static bool GetFrontierNeighbourFlag(u32 slot, u32 dir, u32 pieceIndex);
     EGenealogyRelation CompareNeighbourGenealogies(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b,
                                                    u32 slot, bool* viaTails) const;
@@ -121,7 +122,9 @@ class CGameCtnCollection : public CMwNod {
     CMwNodRef<CGameCtnZoneFlat> DefaultZone; // the ground of an empty map
     CMwNodRef<CGameCtnZoneFrontier> DefaultZoneVoidFrontier;
     u32 MaxZoneHeightChange = 0; // the largest height change of the zones in use
-    // Zones that may stand in for others, and the terrain modifier for each case. The five lists are equally long.
+    // A block that needs the zone `BaseZoneIds[i]` below it may also stand on the zone `ReplacementZoneIds[i]`.
+    // `ReplacementTerrainModifiers[i]` then makes the ground in the block's model look like that zone. The five lists
+    // are equally long.
     CFastBuffer<CMwId> BaseZoneIds, ReplacementZoneIds;
     CFastBuffer<CFastStringInt> BaseZoneStrings, ReplacementZoneStrings;
     CFastBuffer<CMwNodRef<CGameCtnDecorationTerrainModifier>> ReplacementTerrainModifiers;

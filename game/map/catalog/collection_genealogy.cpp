@@ -97,7 +97,8 @@ void CGameCtnCollection::RebuildTransitionGenealogies(CGameCtnZoneTransition& tr
     }
 }
 
-// Turns a slot back by a direction. Slots run around the cell; the last one is the cell itself.
+// The slots 0 to 7 are the neighbours around a cell, and 8 is the cell itself. Returns the slot that becomes `slot`
+// when a piece of ground is turned to `dir`.
 static u32 TurnSlotBack(u32 slot, u32 dir) { return slot == 8 ? slot : (slot - 2 * dir) % 8; }
 
 bool CGameCtnCollection::GetFrontierNeighbourFlag(u32 slot, u32 dir, u32 pieceIndex)

@@ -35,7 +35,8 @@ class CGameCtnDecorationAudio : public CMwNod {
     void CreateAudioSounds() { CreateReadySounds(Sounds, AudioSounds); }
     void DestroyAudioSounds() { DestroyReadySounds(AudioSounds); }
 
-    // also sets the environments of underground places, which old files do not have
+    // Reads or writes how places above the ground sound. When reading, also sets this for places below the ground,
+    // because old files do not tell it.
     void ArchiveOutsideEnvironments(CClassicArchive& archive);
 
     SFixedSlots<CMwNodRef<CPlugSound>, kSoundCount> Sounds;

@@ -202,7 +202,7 @@ struct CurrentDecoration : testing::Test {
     {
         const CMwNodRef<CGameCtnDecoration> decoration = new CGameCtnDecoration;
         decoration->OnCreate();
-        // RaceFigure is not among the sounds that are kept ready.
+        // The audio port creates Woosh as soon as the decoration is current, but RaceFigure only when it is needed.
         decoration->DecoAudio->Sounds[CGameCtnDecorationAudio::RaceFigure] = new CPlugSound;
         decoration->DecoAudio->Sounds[CGameCtnDecorationAudio::Woosh] = new CPlugSound;
         decoration->DecoMood->IsNight = true;

@@ -15,8 +15,8 @@ class CGameCtnDecorationMood : public CMwNod {
     void OnArchiveRead() override;
 
     void ArchiveTextureRemapping(CClassicArchive& archive);
-    // Reads or writes the shadows and BackgroundIsLocallyLighted. Old files hold only the first `fieldCount` of these
-    // five values.
+    // Reads or writes the five members from ShadowCountCarHuman to BackgroundIsLocallyLighted. Old files hold only the
+    // first `fieldCount` of them.
     void ArchiveShadows(CClassicArchive& archive, u32 fieldCount = 5);
     void ReadOldDayAndRemapping(CClassicArchive& archive);
     void SetStartDayTime(float time); // `time`: as a part of the day; also sets IsNight
@@ -71,6 +71,6 @@ private:
     void SetSpecularFake(const GmVec3& values);
     void SetSpecularLocal(const GmVec2& values);
 
-    // The file that is being read does not hold ShadowScene, which is then true unless IsNight is set.
+    // Set while a file is read that lacks ShadowScene. After that, ShadowScene becomes true unless IsNight is set.
     bool m_DerivesShadowSceneFromNight = false;
 };

@@ -7,6 +7,6 @@
 struct SGameCtnAnimSlot {
     void Archive(CClassicArchive& archive) { DoFields(archive, YawAndPosition, AnimId); }
 
-    std::array<float, 6> YawAndPosition = {}; // the yaw, then x, y and z; the last two are only stored
+    std::array<float, 6> YawAndPosition = {}; // yaw, x, y, z, and two values that are only kept for files
     CMwId AnimId;
 };

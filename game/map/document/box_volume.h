@@ -17,7 +17,8 @@ struct SGameCtnBoxVolume {
 
         bool IsBoxFull(const SBox& box);
         void FillBox(const SBox& box, u8 value);
-        // Makes a box at `start` larger along z, then y, then x, while it is full; returns its last cell.
+        // Returns the last cell of a box that begins at `start` and lies within the volume. Makes the box as long as
+        // possible along z, then along y, then along x.
         GmNat3 GrowBox(const GmNat3& start);
 
         GmNat3 Size;

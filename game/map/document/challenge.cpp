@@ -324,8 +324,8 @@ void CGameCtnChallenge::OnArchiveRead()
     if (!ChallengeParameters) ChallengeParameters = new CGameCtnChallengeParameters;
     for (const auto& pack : CollectPacks()) pack->ContentKind = CSystemConfig::MapSkin + 1;
     if (!CheckpointsKnown) {
-        // A lap race stays a lap race, because only the models of the blocks tell for sure whether the map has laps,
-        // and the models are not loaded yet.
+        // Keeps IsLapRace if the file has set it. UpdateCheckpointCoords would clear it, because only the models of the
+        // blocks tell whether the map has laps, and the models are not loaded yet.
         const bool wasLapRace = IsLapRace;
         UpdateCheckpointCoords();
         IsLapRace |= wasLapRace;
@@ -353,7 +353,7 @@ void CGameCtnChallenge::AddValuesFromHeader()
         ThumbnailJpeg = std::move(thumbnail.Jpeg);
 }
 
-// Moves the content of an old map if its environment has grown since, or if its blocks lie a level too low.
+// Moves the content of an old map if maps of its environment are larger today, or if its blocks lie a level too low.
 void CGameCtnChallenge::ShiftCellsOfOldMap()
 {
     static const struct {
@@ -563,7 +563,7 @@ void CGameCtnChallenge::LoadCustomMusic(const SGameCtnMapOverrides& overrides)
 void CGameCtnChallenge::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
 {
     if (!CustomMusic || &old == &fid) return;
-    if (CustomMusic->PlugFile && CustomMusic->PlugFile->Fid != &old) return; // `old` belongs to a former song
+    if (CustomMusic->PlugFile && CustomMusic->PlugFile->Fid != &old) return; // the file of a former song was replaced
     const CMwNodRef<CPlugFileSnd> file = LoadNodRefFromFid<CPlugFileSnd>(fid);
     if (!file) return;
     CustomMusic->PlugFile = file;

@@ -27,7 +27,7 @@ struct SGameCtnDeck {
     std::vector<SGameCtnIdentifier> EventCards;
 };
 
-// The clips by which a baked clip connects to the cells at its four sides.
+// The clip models at the four sides of a clip in the map's BakedBlocks. `Coord` is the cell of that clip.
 struct SGameCtnBakedClipSides {
     void Archive(CClassicArchive& archive);
 
@@ -35,8 +35,9 @@ struct SGameCtnBakedClipSides {
     GmNat3 Coord;
 };
 
-// Mods that a server or a title gives to maps, and music that a server gives. Maps with a mod or music of their own
-// keep it, unless AreMapModsReplaced or IsMapMusicReplaced is set.
+// Mods that a server or a title gives to maps, and music that a server gives. A mod is a pack whose files change how
+// the decoration and the blocks look. Maps with a mod or music of their own keep it, unless AreMapModsReplaced or
+// IsMapMusicReplaced is set.
 struct SGameCtnMapOverrides {
     struct SMod {
         CMwId Collection;
@@ -67,15 +68,15 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     void CreateUid();
     void InitNewMap(CMwId collection, const SGameCtnIdentifier& decoration, CGameCtnChallengeParameters* parameters);
     void SetDecorationIdentifier(const SGameCtnIdentifier& decoration, CSystemPackDesc* modPack);
-    void SetDecoration(CGameCtnDecoration* decoration); // also activates `decoration`, unless the map has it already
-    // The decoration that the map asks for, even while another one stands in for it.
+    // Sets the decoration. Unless the map has it already, also switches the game to its mood and its sounds.
+    void SetDecoration(CGameCtnDecoration* decoration);
+    // Returns the decoration that the map asks for, even if that one is missing and the map shows another in its place.
     const SGameCtnIdentifier& GetDecorationIdentifier() const;
-    CFastString GetMoodName() const; // the name of the decoration as users see it, or else its id
+    CFastString GetMoodName() const; // the decoration's name as users see it, or its id if that name is not known
     void SetAuthorInfo(const SGameCtnAuthorInfo& author);
-    void SetPassword(const CFastString& password); // "*****" counts as none
-    // Returns the file that is named after the map, from the folders of the kind `folderKind`. The path of the file
-    // there consists of `prefix`, the author's login and the map's name. If there is no such file, adds one to the file
-    // tree, in the user's folder.
+    void SetPassword(const CFastString& password); // an empty text removes the password, and so does "*****"
+    // Returns the file "<prefix><author's login>\<map's name>.Map.Kvz" in the folders of the kind `folderKind`, such as
+    // kMapsFolder. If there is no such file, adds one to the file tree, in the user's folder.
     CSystemFid* FindMapFid(s32 folderKind, std::u16string_view prefix = {}) const;
     // Returns a copy without mod, music, picture, cut scenes, decals, light maps and marks of cars, for replays that
     // are exported to be validated.
@@ -96,7 +97,8 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool IsValidated() const;
     EMapKind GetKindFromValidation(); // also sets Kind
     void SetAuthorResult(u32 time, u32 score) { ChallengeParameters->SetAuthorResult(time, score); }
-    // `objective` stays as it is for None and Finished
+    // Sets `objective` to what a player must reach for `medal`. Leaves it as it is for EMedal::None and
+    // EMedal::Finished.
     void GetTitleTimesText(CFastStringInt* objective, EMedal medal) const;
 
     // Returns false if the map cannot be shown. Clears Collection and Decoration: call it only before InitChallenge.
@@ -109,23 +111,28 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     // blocks.
     void ClearBlocks(bool alsoRemoveBlocks);
     void RebuildBakedBlocks();
-    void ReleaseBlockStock(); // empties BlockStock; called if a map of the simple editor is loaded for another use
+    // Empties BlockStock, which says how many blocks of each kind the user may place. Called if a map of the simple
+    // editor is loaded, but not for this editor.
+    void ReleaseBlockStock();
     std::shared_ptr<CMapGrid> Grid;
     // Notes that a part of the map is missing on this machine. The map shows what it can, and never replaces the file
     // that it came from.
     void MarkIncomplete();
     bool IsIncomplete() const { return m_IsIncomplete; }
-    // IsModified to FilesWithSameCourse are set by the code that changes, loads or saves the map.
-    bool IsModified = false;       // the map has changed since it was loaded or saved; silent saves do not count
+    // The members from IsModified to FilesWithSameCourse are set by the code that changes, loads or saves the map.
+    // Saves with SMapSave::IsSilent leave IsModified as it is.
+    bool IsModified = false;       // the map has changed since it was loaded or saved
     bool IsCourseModified = false; // the course has changed since the last save, so older runs do not fit the map
     SSha256 FileDigest = {};       // the digest of the map's file when it was last loaded or saved; zeros: none
     struct SCourseFile {
         CMwNodLink<CSystemFid> File;
         CMwId Id;
     };
-    std::vector<SCourseFile> FilesWithSameCourse; // files that hold the same course, each under an id of its own
+    // Files that hold the map's present course, each with the id that the map has there. If the map is saved in such a
+    // file again, it gets that id back.
+    std::vector<SCourseFile> FilesWithSameCourse;
 
-    // What stands on the map. The first two functions return null if there is no such block.
+    // What stands on the map. GetFirstStartBlock and GetFirstFinishBlock return null if there is no such block.
     CGameCtnBlock* GetFirstStartBlock() const; // the first start, which may also be the finish of each lap
     CGameCtnBlock* GetFirstFinishBlock() const;
     std::vector<CGameCtnBlock*> GetPodiumBlocks() const;
@@ -192,7 +199,7 @@ class CGameCtnChallenge : public CMwNod, public CSystemFidListener {
     bool NeedUnlock = false;
     CFastStringInt MapName, Comments;
     SGameCtnAuthorInfo Author;
-    GmVec2 MapCoordOrigin, MapCoordTarget; // places on the map of the world
+    GmVec2 MapCoordOrigin, MapCoordTarget; // two places on the map of the world; this program only stores them
     u32 CopperPrice = 0;
     SGameCtnThumbnailCamera ThumbnailCamera;
     CFastBuffer<u8> ThumbnailJpeg;

@@ -7,7 +7,7 @@
 // Loads maps of different sizes. "PerBlock", the time for each block, should hardly grow with the map.
 static void LoadMap(benchmark::State& state)
 {
-    // The program keeps its memory, because getting it from the system again for each map takes long.
+    // Keeps freed memory in the program, because getting it from the system again for each map takes long.
     mallopt(M_TRIM_THRESHOLD, 1 << 30);
     mallopt(M_MMAP_THRESHOLD, 1 << 30);
     const u32 count = u32(state.range(0));

@@ -167,7 +167,7 @@ TEST_F(MapAndCatalogue, ItemsBringOnlyFilesFromSharedFolders)
     EXPECT_EQ(
         ListFilesOf(u"Blocks\\Bench", { u"Blocks\\Near", u"Config\\Key", u"Maps\\Old", u"WorkBlocks\\Far", u"Key" }),
         "Bench.Test.Kvz Near.Test.Kvz Far.Test.Kvz ");
-    NewMap({ "Blocks\\Bench" })->CollectDependencies(); // the host asks again: nothing is logged twice
+    NewMap({ "Blocks\\Bench" })->CollectDependencies(); // logs nothing, because each file is logged only once
     EXPECT_EQ(std::ranges::count(log.Text, '\n'), 3) << log.Text;
 }
 

@@ -111,7 +111,7 @@ void ArchiveMapBakedBlocks(CGameCtnChallenge& map, CClassicArchive& archive)
     DoList(archive, map.BakedClips, 15 * sizeof(u32));
 }
 
-// Reads or writes the pairs of linked items, by their places in the list.
+// Reads or writes which items are linked, as pairs of indexes into AnchoredObjects.
 static void DoItemLinks(CGameCtnChallenge& map, CClassicArchive& archive)
 {
     struct SPair {

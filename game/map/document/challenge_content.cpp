@@ -149,7 +149,7 @@ u64 CGameCtnChallenge::GetContentHash()
     for (const CGameCtnBlock* block : blocks) {
         const auto [x, y, z] = block->Coord;
         DoFields(archive, CMwId(block->Identifier.Id), u32(x), u32(y), u32(z), u32(block->Dir),
-                 u32(block->Flags.MobilIndex), CMwId()); // an empty id: the skins of blocks have no ids
+                 u32(block->Flags.MobilIndex), CMwId()); // stands for the id of the skin, because skins have none
     }
     for (const u32 rank : items.Ranks) {
         const CGameCtnAnchoredObject& item = *AnchoredObjects[rank];

@@ -132,7 +132,7 @@ CFastString Attribute(const char* name, const CFastString& encoded)
     return encoded.empty() ? CFastString() : Format("%s=\"%s\"", name, encoded.c_str());
 }
 
-// Returns the name of an environment as the summary has it. Two environments have a former name there.
+// Returns the name that the XML summary of a map uses for its environment. For two environments, this is a former name.
 CFastString GetEnvironmentName(CMwId collection)
 {
     const std::string_view name = GetCollectionName(collection);

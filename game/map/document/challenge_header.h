@@ -8,8 +8,8 @@
 
 // What the header of a map's file tells to lists and menus, which do not load the map.
 
-// The newest family of maps that this program can load. The program also loads the older families, which have lower
-// numbers.
+// The header of a map's file says which version the map has. This is the newest version that this program can load.
+// Older versions have lower numbers, and can be loaded, too.
 constexpr u32 kNewestMapFamily = 6;
 
 struct SGameCtnChallengeSummary : SMedalTimes {

@@ -10,7 +10,7 @@ class CGameCtnChallengeParameters : public CMwNod, public SMedalTimes {
 
     CGameCtnChallengeParameters() : SMedalTimes{ kNone, kNone, kNone, kNone } {}
 
-    // What counts: the time in ms, few respawns, or points.
+    // What earns medals: a short time (in ms), few respawns, or many points.
     enum class EScoring { Race, Platform, Stunts };
 
     void SetAuthorResult(u32 time, u32 score, EScoring scoring = EScoring::Race); // also computes the medals

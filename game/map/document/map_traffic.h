@@ -6,7 +6,7 @@
 #include "game/map/cells.h"
 
 // The traffic of a map: its paths and zones, and what moves there. Zones, and paths that consist of squares, are named
-// after the item that they were made for; the next one of that name gets a number.
+// after the item that they were made for. If that name is taken, they get a number, too, as in "Bus_1".
 struct SGameCtnMapTraffic {
     SGameCtnMapTraffic();
 

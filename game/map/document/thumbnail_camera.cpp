@@ -19,14 +19,16 @@ void SGameCtnThumbnailCamera::ArchiveOld(CClassicArchive& archive)
     DoFields(archive, u8(), m, Position, Lens.Fov, Lens.NearZ, Lens.FarZ);
 
     const float a = std::asin(std::clamp(m[6], -1.f, 1.f)), c = std::cos(a);
-    // `isTilted` is false at a yaw of a quarter turn, because pitch and roll are the same turn there
+    // If the yaw is a quarter turn, pitch and roll turn the camera about the same axis. `isTilted` is false then, and
+    // the roll gets the whole turn.
     const bool isTilted = std::fabs(c) > 0.005f;
     const float u = isTilted ? std::atan2(-m[7] / c, m[8] / c) : 0;
     const float v = isTilted ? std::atan2(-m[3] / c, m[0] / c) : std::atan2(m[1], m[4]);
     Pitch = kPi - u;
     Yaw = a - kPi;
     Roll = v + kPi;
-    if (const float roll = Roll - kPi; std::fabs(roll) < 0.00001f) { // the same view, described without half turns
+    // If the camera has no roll, describes the same view by simpler angles.
+    if (const float roll = Roll - kPi; std::fabs(roll) < 0.00001f) {
         Pitch = -u;
         Yaw = -a;
         Roll = roll;

@@ -2,8 +2,9 @@
 
 #include "game/map/blocks/block.h"
 
-// The bases of a map, which its scene colours. A base consists of conductors and generators that touch each other, with
-// at least one generator. The bases are those of the last update.
+// The bases of a map: groups of blocks to which the scene can give colours. A base consists of blocks that touch each
+// other and whose models are conductors or generators, with at least one generator. UpdateAndFindExtraGenerator finds
+// the bases, and the other functions return what it has found last.
 class CMapBases {
 public:
     static constexpr u32 kMaxCount = 15; // further bases are ignored

@@ -2,8 +2,8 @@
 
 #include "game/map/blocks/block.h"
 
-// Which block stands in each cell of a map, by its units. Most of a map is air: a column has only as many levels as its
-// highest unit needs.
+// Which block stands in each cell of a map. A unit is the part of a block that lies in one cell. Most of a map is air:
+// a column has only as many levels as its highest unit needs.
 class CBlockColumns {
 public:
     explicit CBlockColumns(const GmNat3& size);
@@ -11,9 +11,10 @@ public:
     bool IsInSize(const GmNat3& cell) const { return cell.x < m_Size.x && cell.y < m_Size.y && cell.z < m_Size.z; }
     struct SLevel {
         bool Exists = false;
-        CGameCtnBlockUnit* Unit = nullptr; // null if no block stands on this level, but see GetGridEntry
+        CGameCtnBlockUnit* Unit = nullptr; // null if the cell is empty, but see GetGridEntry for level 0
     };
-    SLevel GetGridEntry(const GmNat3& cell) const; // in level 0, `Unit` is that of the ground if there is no block
+    // If a cell in level 0 is empty, `Unit` belongs to the ground of the column, even if the ground lies higher.
+    SLevel GetGridEntry(const GmNat3& cell) const;
     CGameCtnBlockUnit* GetUnit(const GmNat3& cell) const { return GetGridEntry(cell).Unit; }
     u32 GetHeight(u32 x, u32 z) const; // how many levels the column has, up to its highest unit
 
@@ -21,7 +22,7 @@ public:
     // until it is removed. Ground does not share cells.
     void SetGridEntry(const GmNat3& cell, CGameCtnBlockUnit& unit);
     void ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit);
-    // Returns true for each unit in the cell, and not only for the one that GetUnit returns.
+    // Returns whether `unit` is in the cell, even if GetUnit returns another unit there.
     bool HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) const;
 
     // The block that is the ground of a column, wherever it stands there.

@@ -14,8 +14,8 @@
 
 constexpr u32 kMaxSize = 255; // files keep the cells of blocks as bytes
 
-// Finds the decoration of a map. If the map names none, it gets the usual one, and names it from then on. If the named
-// decoration is missing, the map shows the usual one in its place.
+// Finds the decoration of a map. A map that names none gets the only decoration of its environment, or else the default
+// one, and names it from then on. If the named decoration is missing, the map shows the default one in its place.
 void CGameCtnChallenge::FindDecoration(CGameCtnChapter& chapter, const SGameCtnMapOverrides& overrides)
 {
     CSystemPackDesc* const modPack = GetModPack(overrides);
@@ -53,8 +53,8 @@ bool CGameCtnChallenge::TryLoadScene(const SGameCtnMapOverrides& overrides)
 {
     CGameCtnChapter* const chapter = GetChapter();
     const bool hasScene = chapter && BindCollection(*chapter, overrides) && Decoration->DecoSize->Scene.GetOrLoad();
-    // BindCollection has set Collection and Decoration only for the check. InitChallenge sets them anew, and another
-    // map may be shown until then.
+    // BindCollection has set Collection and Decoration only to look for the scene. Clears them, so that InitChallenge
+    // activates the decoration again: until then, another map with another decoration may be shown.
     Collection = {};
     Decoration = m_StandIn = {};
     return hasScene;

@@ -51,8 +51,8 @@ TEST_F(InitChallenge, OffZoneClipOfOldMapsBecomesOutOfZoneVolume)
     EXPECT_TRUE(cleared->OutOfZoneVolume.Boxes.empty());
 }
 
-// InitChallenge removes items from the map's stock, and blocks that the catalogue lacks. ReleaseBlockStock empties the
-// stock.
+// The stock of a map says how many blocks of each kind the user may place. InitChallenge removes items from it, and
+// blocks that the catalogue lacks. ReleaseBlockStock empties it.
 TEST_F(InitChallenge, RemovesItemsAndMissingBlocksFromTheStock)
 {
     const CMwNodRef<CGameCtnObjectInfo> lamp = new CGameCtnObjectInfo;

@@ -119,8 +119,8 @@ CMapGrid::CBlockRemovalBatch::~CBlockRemovalBatch()
 {
     if (!m_Grid) return;
     const auto& removed = *m_Grid->m_RemovedBlocks;
-    // Marks for the addresses of the removed blocks. Most blocks of a long list stay, and these marks tell that
-    // quickly.
+    // Each removed block sets a mark, which is chosen by its address. A block whose mark is not set was not removed,
+    // and needs no search in `removed`, which takes longer.
     std::bitset<1024> marks;
     const auto getMark = [&](const CGameCtnBlock* block) { return uintptr_t(block) / 16 % marks.size(); };
     for (const CGameCtnBlock* const block : removed) marks.set(getMark(block));

@@ -106,8 +106,8 @@ public:
     CGameCtnBlock* GetBlockOnTerrainAt(u32 x, u32 z) const;
     static s32 GetZoneGroundHeight(const CGameCtnBlockInfo& model, s32 y);
     bool IsGroundPlacement(const CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir) const;
-    // Returns the index at which the collection's BaseZoneIds and ReplacementZoneIds have this pair of zones. Returns
-    // -1 if they lack the pair, so that the second zone cannot stand in for the first.
+    // Blocks that are made for one zone may also stand on some others. BaseZoneIds and ReplacementZoneIds of the
+    // collection hold these pairs of zones. Returns the index of the given pair, or -1 if there is no such pair.
     s32 FindReplacementZone(CMwId baseZoneId, CMwId replacementZoneId) const;
     CMwId GetColumnTerrainModifierId(u32 x, u32 z) const; // blocks may change the look of the ground below them
     // IsSolidCell and GetUndergroundCellFaces describe what lies below the ground. Only tests call them.
@@ -168,7 +168,8 @@ public:
     // Items stand free or on an anchor of a block. If the block has no anchor of that name, the anchor is in the middle
     // of its first cell.
     CMwNodRef<CGameCtnAnchorPoint> CreateAnchorPoint(CGameCtnBlock& block, CMwId treeId) const;
-    // Looks for an anchor in what a scene shows of the block. Returns the first one that suits, or null.
+    // Returns the first anchor in the block's Mobil that fits the name and the index of `wanted`, or null if there is
+    // none.
     static CMwNodRef<CGameCtnAnchorPoint> CreateAnchorPointFromVisual(CGameCtnBlock& block,
                                                                       const CGameCtnAnchoredObject::SAnchor& wanted);
     std::vector<CMwNodRef<CGameCtnAnchorPoint>>
@@ -176,13 +177,14 @@ public:
     struct SItemPlace {
         const CGameCtnAnchorPoint* Anchor = nullptr;
         GmNat3 Coord = CGameCtnAnchoredObject::kNoCell;
-        // the position from `Anchor`, along the axes of the map, or the position in the world if `Coord` is kNoCell
+        // The position relative to `Anchor`, along the axes of the map. If `Coord` is kNoCell, the position in the
+        // world.
         GmVec3 RelativeOrAbsolutePosition;
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = 0;
     };
-    // Adds an item to the map. Returns null only if the block of its anchor has no identifier, and the model is not
-    // freely anchorable.
+    // Adds an item to the map. Returns null if the block of its anchor has no identifier, unless the model has the flag
+    // IsFreelyAnchorable.
     CGameCtnAnchoredObject* CreateItem(CGameCtnObjectInfo& model, const SItemPlace& place);
     void PlaceLoadedItem(CGameCtnAnchoredObject& item) const; // finds the model and the place of a loaded item
 

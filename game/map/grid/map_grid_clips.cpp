@@ -171,7 +171,8 @@ bool CMapGrid::FixCellClip(const GmNat3& cell)
     return true;
 }
 
-// Returns the clip of the first neighbour that offers one.
+// Returns the first clip that a neighbouring block has towards the cell. Free clips do not count, nor do the clips of
+// roads and of other clips.
 ClipRef CMapGrid::FindOfferedClip(const GmNat3& cell) const
 {
     for (u32 side = 0; side < 4; ++side)

@@ -58,7 +58,8 @@ TEST_F(MapClips, MapsShowTheSameBlocksWhetherBakedOrNot)
         }
 }
 
-// If two free clips that are not exclusive face each other, each is shown unless the other can take its place.
+// The free clips of two neighbouring blocks may face each other. If neither has IsExclusiveFreeClip set, each of them
+// is hidden if the other can take its place, and shown otherwise.
 TEST_F(MapClips, FreeClipIsHiddenIfTheFacingOneReplacesIt)
 {
     Map->InitChallenge({}, false);

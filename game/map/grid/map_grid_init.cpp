@@ -123,7 +123,7 @@ void CMapGrid::PrepareFormerStateToCompare(CGameCtnChallenge& state, const CGame
     state.Decoration = map.Decoration;
     state.Size = map.Size;
     state.Grid = std::make_shared<CMapGrid>(state);
-    state.Decoration = {}; // otherwise the end of `state` would also end the decoration, which `map` still uses
+    state.Decoration = {}; // otherwise the destructor of `state` would reset the decoration, which `map` still uses
     state.Grid->ResolveBlockModels();
     state.Grid->InitTerrainCells();
     state.Grid->AddTerrainBlocks(EUpdates::None);

@@ -246,8 +246,8 @@ public:
     }
 
 private:
-    // Returns the frontiers that lead from the outermost ground of a transition to the ground beyond one side of its
-    // piece.
+    // Returns the frontiers that lead to the ground beyond one side of the piece `index`. They start at the outermost
+    // ground of the transition.
     static std::span<CGameCtnZoneFrontier* const> GetWayBeyond(const CGameCtnZoneTransition& zone, u32 index, u32 side)
     {
         const CGameCtnZoneTransition* const piece = zone.GetPiece(index);
@@ -314,7 +314,7 @@ void CMapGrid::InitTerrainCells()
     const bool areStored = columns.size() == blocks.size() &&
                            std::ranges::all_of(columns, [](const auto& column) { return bool(column); });
     if (areStored) {
-        // neighbouring columns may share one object, which is only rebuilt once
+        // Neighbouring columns may share one CGameCtnZoneGenealogy, which is only rebuilt once.
         const CGameCtnZoneGenealogy* last = nullptr;
         for (const auto& column : columns)
             if (std::exchange(last, column.Get()) != column.Get())

@@ -45,7 +45,8 @@ std::vector<GmNat3> CMapGrid::CollectTerrainChangeCells(u32 x, u32 z, const CGam
     return cells;
 }
 
-// Returns whether a clip between a classic block and a cell still fits after the ground of the cell has changed.
+// The block beyond `side` connects to the cell by a clip. Returns whether this clip still fits once the cell has
+// `ground` and, unless it is null, `newBlock` is placed.
 bool CMapGrid::KeepsClip(const GmNat3& cell, u32 side, const CGameCtnZoneGenealogy& ground,
                          const SPlacedVariant* newBlock) const
 {

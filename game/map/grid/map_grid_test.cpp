@@ -186,7 +186,8 @@ TEST_F(MapGrid, MovesGroundBlocksOfOldFilesOnlyOnce)
     const auto rock = Ground.Collection->FindFlatZone(CMwId("Rock"))->GetBlockInfo();
     rock->VariantBaseGround->AddUnit({ 0, 1, 0 });
     rock->VariantBaseGround->AddUnit({ 0, 2, 0 });
-    AddBlock(*Map, CMwId("Cliff"), { 0, 2, 1 }); // without the cliff, the rock would be dropped like default ground
+    // Without the cliff, the map would take the rock for default ground, and remove it from `Blocks`.
+    AddBlock(*Map, CMwId("Cliff"), { 0, 2, 1 });
     AddBlock(*Map, CMwId("Rock"), { 1, 5, 1 }).IsOldFormat = true;
     const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
     ASSERT_TRUE(loaded);

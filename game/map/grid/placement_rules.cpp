@@ -46,8 +46,9 @@ bool CPlacementRules::IsVariantBoxInMap() const
 bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
 {
     const CGameCtnBlockInfoVariant& variant = m_Placed.Variant;
-    // The index in BaseZoneIds and ReplacementZoneIds by which the ground below the block may stand in for the ground
-    // that the model wants; -1 if the ground is what the model wants. The index must be the same below the whole block.
+    // -1 if the block stands on the ground that its model wants. If it stands on other ground that may replace this,
+    // the index of the two zones in BaseZoneIds and ReplacementZoneIds. This value must be the same below the whole
+    // block.
     std::optional<s32> replacement;
     for (u32 i = 0; i < variant.BlockUnitInfos.size(); ++i) {
         const GmNat3 cell = GetUnitCell(i);
@@ -72,8 +73,9 @@ bool CPlacementRules::CheckHeightsAndTerrain(CFastStringInt* message) const
     return !variant.BlockUnitInfos.empty();
 }
 
-// Returns whether the block may stand on the ground below a unit. If the ground is not what the model wants, but may
-// stand in for that, `replacement` becomes the index of this case in the collection's BaseZoneIds.
+// Returns whether the block may stand on the ground below a unit. On the ground that the model wants, `replacement`
+// stays as it is. On other ground that may replace the wanted one, `replacement` becomes the index of the two zones in
+// the collection's BaseZoneIds.
 bool CPlacementRules::CheckGroundUnder(u32 unit, s32* replacement, CFastStringInt* message) const
 {
     const CGameCtnBlockInfoVariantGround* const variant = GetGroundVariant();
@@ -189,8 +191,8 @@ bool CPlacementRules::CheckUnitClips(u32 unit, bool allowAutoTerrain, CFastStrin
     return true;
 }
 
-// Returns whether the block changes the ground beyond `side`, and the cell there is at a height between the top of this
-// ground before the change and its top afterwards.
+// The block may bring ground of its own, also for the column beyond `side`. Returns whether this changes the ground
+// there, and the cell beyond `side` lies between the old top of this ground and the new one, or at one of them.
 bool CPlacementRules::IsAtChangedGround(const SSide& side) const
 {
     const CGameCtnBlockInfoVariantGround& variant = *GetGroundVariant();

@@ -10,8 +10,9 @@ public:
 
     // The checks, in the order in which an editor makes them.
     bool IsVariantBoxInMap() const;
-    // Returns false if the block would not stand on the ground, above or below it, as its model needs. All of the
-    // ground below the block must be what the model wants, or stand in for that in the same way.
+    // Returns false if the block would not stand on the ground, above or below it, as its model needs. Also returns
+    // false if the model wants other ground, unless the collection lists the ground as a replacement. The same
+    // replacement must then lie below the whole block.
     bool CheckHeightsAndTerrain(CFastStringInt* message) const;
     bool CheckReplacement(bool keepsPrePlacedBlocks, CFastStringInt* message) const;
     bool CheckClips(bool allowAutoTerrain, CFastStringInt* message) const;

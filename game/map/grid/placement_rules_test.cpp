@@ -89,7 +89,8 @@ TEST_F(PlacementRules, VariantsAreRefusedAtTheWrongHeight)
     EXPECT_TRUE(CPlacementRules(Grid(), { *Tower->VariantBaseAir, { 6, 5, 3 }, kNorth }).IsVariantBoxInMap());
 }
 
-// Ground may stand in for the ground that a block wants, but only in the same way below all of the block.
+// The collection lists which ground may replace the one that a block wants. The same replacement must then lie below
+// the whole block.
 TEST_F(PlacementRules, ReplacementGroundMustLieBelowTheWholeBlock)
 {
     const auto cabin = AddModel<CGameCtnBlockInfoClassic>("Cabin");
@@ -143,7 +144,8 @@ TEST_F(PlacementRules, ReplacementNeedsTheRightModelVariantAndDirection)
                 << u32(mode) << dir;
     }
     unit.ReplacementDir = EAllowedDirs::All;
-    house->Flags.MobilIndex = 60; // the gate has no mobil 60, which it would need to replace this house
+    // The gate can only replace blocks whose MobilIndex its own model has, too. It has no mobil 60.
+    house->Flags.MobilIndex = 60;
     EXPECT_EQ(Replace(*gate, { 3, 2, 3 }), kWrongVariant);
     house->Flags.MobilIndex = 0;
     unit.Offset.y = 1; // no longer on the ground

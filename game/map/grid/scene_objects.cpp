@@ -18,8 +18,8 @@ namespace {
 
 using SkinScope = std::optional<CPlugGameSkin::CScope>;
 
-// Returns the list of the files that ParentPackDesc may replace. ParentPackDesc is the skin of the block above, and the
-// pillars below that block wear it, too. If `block` has replaced a pillar, the list is therefore the pillar's.
+// Returns which files of the block the skin ParentPackDesc may replace. Pillars wear this skin, which is that of the
+// block above them. If `block` has replaced a pillar, the files are therefore those that the pillar's model lists.
 CPlugGameSkin& FindParentSkin(const CGameCtnBlock& block, const CGameCtnArticle& article)
 {
     for (const auto& unit : block.BlockUnits)
@@ -42,7 +42,8 @@ void WearSkins(const CGameCtnBlock& block, SkinScope& ofParent, SkinScope& own)
     wear(own, *article->GameSkin, block.Skin->PackDesc.Get());
 }
 
-// Returns what makes the ground of the block's model look like the ground on which the block stands. Null for none.
+// A block that was made for one kind of ground may stand on another. Returns the modifier that makes the ground in its
+// model look like the ground below it. Returns null if there is none.
 const CGameCtnDecorationTerrainModifier* FindReplacementTerrain(const CGameCtnChallenge& map,
                                                                 const CGameCtnBlock& block)
 {

@@ -16,8 +16,8 @@ struct SMapStartPosition {
 // an identifier that contains "Start". The starts of items follow.
 std::vector<SMapStartPosition> GetStartPositions(const CGameCtnChallenge& map);
 
-// Moves an intro, which is a cut scene, between a block and the origin: to the block if `MovesToBlock` is set,
-// otherwise to the origin.
+// How far to move and to turn an intro, which is a cut scene: from the origin to a block if `MovesToBlock` is set,
+// otherwise from the block to the origin.
 struct SIntroRelocation {
     GmVec3 Translation;
     GmVec3 RotationAngles; // the rotation about x, y and z, in radians

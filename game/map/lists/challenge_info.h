@@ -92,6 +92,7 @@ private:
     CFastString GetCopperString() const;
 
     bool m_HadFile = false;
-    mutable std::optional<CFastStringInt> m_Comments; // read on demand, because the picture must be read with them
-    std::pair<u64, u64> m_FileStamp{ ~0ull, 0 };      // size of the file that was read, and when it was last written
+    // The comments are only read when needed, because the file holds them together with the map's picture.
+    mutable std::optional<CFastStringInt> m_Comments;
+    std::pair<u64, u64> m_FileStamp{ ~0ull, 0 }; // size of the file that was read, and when it was last written
 };

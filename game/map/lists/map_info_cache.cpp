@@ -42,7 +42,8 @@ CGameCtnChallengeInfo* CGameMapInfoCache::FindByUidText(std::string_view uid)
 {
     if (uid.empty()) return nullptr;
     CGameCtnChallengeInfo* const info = FindByUid(CMwId::FromUniqueName(uid));
-    // The uids of older maps are plain names, which never equal a CMwId from FromUniqueName.
+    // The uids of older maps are plain names. Only CMwId(uid) finds them, because CMwId::FromUniqueName never returns a
+    // plain name.
     return info ? info : FindByUid(CMwId(uid));
 }
 

@@ -9,7 +9,7 @@
 class CGameMapInfoCache {
 public:
     CGameCtnChallengeInfo* FindByFid(const CSystemFid* fid) const;
-    CGameCtnChallengeInfo* FindByUid(CMwId uid);                // the first in the list's order, never a folder
+    CGameCtnChallengeInfo* FindByUid(CMwId uid);                // the first map of the list that has this uid
     CGameCtnChallengeInfo* FindByUidText(std::string_view uid); // like FindByUid, for a uid that is given as text
     CGameCtnChallengeInfo* FindByStrippedName(std::u16string_view name) const;
     CGameCtnChallengeInfo* GetOrCreateForFid(CSystemFid& fid); // updates the entry; null if the file holds no map

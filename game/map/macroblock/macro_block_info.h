@@ -77,8 +77,8 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
 
     struct SInitialization {
         bool RegenerateBlockInfo; // makes a new block model even if there is one already
-        // Whether the macroblock stands on the ground. If IsGround is empty, the blocks and AutoTerrains tell, and a
-        // new block model gets copies of the AutoTerrains. If IsGround is set, a new block model gets none.
+        // Whether the macroblock stands on the ground. Without a value, this follows from its blocks and AutoTerrains.
+        // A new block model gets copies of the AutoTerrains only if there is no value.
         std::optional<bool> IsGround;
     };
     // Makes the block model that stands for all blocks. Returns null while the macroblock is not connected.

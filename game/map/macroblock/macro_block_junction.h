@@ -3,7 +3,7 @@
 #include "core/nod.h"
 #include "game/map/cells.h"
 
-// A side on which macroblocks can follow each other. No code here uses this class.
+// A place at the edge of a macroblock where another one can join it. No code here uses this class.
 class CGameCtnMacroBlockJunction : public CMwNod {
     MW_CLASS(CGameCtnMacroBlockJunction, CMwNod)
 

@@ -19,8 +19,8 @@ struct SMirroredBlock {
     u32 VariantIndex, Dir;
 };
 
-// Returns the symmetries of a block. For roads and RectAsym blocks, `piece` decides. For other blocks, the variant
-// states the symmetries.
+// Returns in which ways a block is symmetrical. For roads and blocks of the kind RectAsym, this follows from the number
+// of the shown piece. For other blocks, the variant's ManualSymmetries tell it.
 SSymmetries GetSymmetries(EBlockKind kind, const CGameCtnBlockInfoVariant& variant, u32 piece)
 {
     constexpr SSymmetries kAlong{ .H = true }, kAcross{ .V = true }, kCorner{ .D2 = true };

@@ -97,7 +97,8 @@ CMwNodRef<CGameCtnBlockInfoPylon> CGameCtnBlockUnitInfo::GetFirstPylon() const
     return {};
 }
 
-// Refuses an original that leads back to this unit, because the unit would then hold itself for ever.
+// Changes nothing if `original` is this unit, or has it as its own original, directly or through others. Otherwise, the
+// units would hold each other, and would never be destroyed.
 void CGameCtnBlockUnitInfo::SetOriginal(CGameCtnBlockUnitInfo* original)
 {
     for (const CGameCtnBlockUnitInfo* unit = original; unit; unit = unit->OriginalBlockUnitInfo.Get())

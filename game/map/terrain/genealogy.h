@@ -49,7 +49,8 @@ class CGameCtnZoneGenealogy : public CMwNod {
     s32 GetParentHeight() const;
     void SetHeights(s32 bottom, s32 top);
     void ComputeHeights(s32 base);
-    // Describes the ground for HeightRelation and, with `side`, for IsOnClipHeight.
+    // Returns the form and the heights of the ground, for HeightRelation and IsOnClipHeight. Only IsOnClipHeight needs
+    // `side`.
     SGameCtnTerrainColumn DescribeGround(s32 heightOffset = 0, u32 side = kNoDir) const;
 
     // Makes the column show `zone`. Returns false if `zone` does not fit the last frontier in Zones, but shows it all

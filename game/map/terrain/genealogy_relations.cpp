@@ -17,8 +17,8 @@ bool IsSameEnd(const CGameCtnZoneGenealogy& a, u32 stepA, const CGameCtnZoneGene
     return a.Zones[stepA]->ChildZoneId == b.Zones[stepB]->ChildZoneId && HeightAt(a, stepA) == HeightAt(b, stepB);
 }
 
-// Looks for the last ground of `a` in `b`, after the first step of `b`. Returns how the columns are related, or
-// Unrelated if that ground is not there.
+// Looks for a step of `b`, except the first one, that leads to the last ground of `a`. Returns how the columns are
+// related, or Unrelated if there is no such step.
 EGenealogyRelation FindTailMatch(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b)
 {
     const u32 countA = CountSteps(a), countB = CountSteps(b);
@@ -30,8 +30,8 @@ EGenealogyRelation FindTailMatch(const CGameCtnZoneGenealogy& a, const CGameCtnZ
 
 } // namespace
 
-// Returns whether both columns take the same step. First steps from the void are the same if they lead to the same
-// ground, and their pieces have equally many levels. Any other step must be the same object.
+// Returns whether both columns have the same frontier at `step`. A first frontier from the void is the same as another
+// one if both lead to the same ground, and their block models have equally many levels.
 bool IsSameGenealogyStep(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, u32 step)
 {
     const CGameCtnZoneFrontier &zoneA = *a.Zones[step], &zoneB = *b.Zones[step];

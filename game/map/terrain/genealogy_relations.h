@@ -23,15 +23,17 @@ bool HasSameZones(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b
 // Returns whether two columns have the same zones and look the same.
 bool IsSameGenealogy(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
 
-// CompareGenealogies compares all steps from the void. CompareGenealogyTails looks in one column for the last ground of
-// the other, because the same ground can be reached on different ways. CompareGenealogiesEx tries both.
+// Each frontier in the Zones of a column is a step from one ground to the next, and the first step comes from the void.
+// CompareGenealogies compares all steps. CompareGenealogyTails looks in one column for the last ground of the other,
+// because different steps can lead to the same ground. CompareGenealogiesEx tries both.
 EGenealogyRelation CompareGenealogies(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
 EGenealogyRelation CompareGenealogyTails(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b);
 EGenealogyRelation CompareGenealogiesEx(const CGameCtnZoneGenealogy& a, const CGameCtnZoneGenealogy& b, bool* viaTails);
 
-// Comparisons of the steps of two columns. `heightOffset` is added to the heights of `b`. FindLastGenealogyMatch
-// returns a step of `b`, FindGenealogySubsequence the step of `a` where the steps of `b` begin; both return -1 if they
-// find nothing. A `stepA` of -1 means the last step of `a`.
+// These functions compare single steps of two columns. A step is given by its index in Zones; a `stepA` of -1 means the
+// last step of `a`. `heightOffset` is added to the heights of `b`. FindLastGenealogyMatch returns the last step of `b`
+// that matches `stepA`. FindGenealogySubsequence returns the step of `a` at which a run of steps begins that matches
+// all steps of `b`. Both return -1 if they find nothing.
 bool MatchGenealogyStep(const CGameCtnZoneGenealogy& a, s32 stepA, const CGameCtnZoneGenealogy& b, u32 stepB,
                         s32 heightOffset, bool ignoreHeights);
 s32 FindLastGenealogyMatch(const CGameCtnZoneGenealogy& a, s32 stepA, const CGameCtnZoneGenealogy& b, s32 heightOffset,

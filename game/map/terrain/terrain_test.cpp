@@ -100,7 +100,7 @@ TEST(BlockUnitInfo, AlwaysHasFourSides)
     }
 }
 
-// Makes an object that stands for a clip, although it is of another class.
+// Returns an object of another class as if it were a clip.
 static CMwNodRef<CGameCtnBlockInfoClip> MakeClip()
 {
     CMwNodRef<CGameCtnBlockInfoClip> clip;
@@ -131,7 +131,7 @@ TEST(BlockUnitInfo, CopyingAlsoCopiesTheOriginalBlockUnitInfo)
     EXPECT_NE(copy->OriginalBlockUnitInfo, original);
     EXPECT_EQ(copy->OriginalBlockUnitInfo->Offset, original->Offset);
 
-    // A unit must not become its own original, not even by way of another unit.
+    // A unit must not be the original of its own original, because the two units would keep each other alive.
     SMwMemberPath path;
     ASSERT_EQ(path.SetFromText(*original, "OriginalBlockUnitInfo"), 0);
     original->ParamSetByPath(path, static_cast<CMwNod*>(unit.Get()));

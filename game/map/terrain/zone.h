@@ -40,7 +40,7 @@ class CGameCtnZone : public CMwNod {
     bool IsLargeZone = false;
     u32 Height = kNoHeight;               // how many levels the zone's block model has
     u32 RaiseHeight = 0, LowerHeight = 0; // old frontiers: how far the ground rises or sinks there
-    bool IsSetAside = false;              // the collection leaves this zone out
+    bool IsSetAside = false;              // the collection does not find this zone by its id
 };
 
 // Flat ground of one kind, with the models of its cover and of the clips, roads and pylons on it.
@@ -60,7 +60,8 @@ class CGameCtnZoneFlat : public CGameCtnZone {
 enum class EZoneFusionType : u32 { Included, Overlap };
 template <> inline constexpr SMwEnum EnumOf<EZoneFusionType> = { "EZoneFusionType::", { "Included", "Overlap" } };
 
-// Tells a frontier that another zone may fuse with it.
+// Belongs to a frontier, and names another one. When the editor places the ground of the first, the ground of the other
+// need not make way.
 class CGameCtnZoneFusionInfo : public CMwNod {
     MW_CLASS(CGameCtnZoneFusionInfo, CMwNod)
 
@@ -89,7 +90,9 @@ class CGameCtnZoneFrontier : public CGameCtnZone {
     CMwNodLink<CGameCtnZoneFlat> ParentZone, ChildZone; // found by their ids when the collection is loaded
     s32 ParentToChildHeightChange = 0;
     s32 BlockYOffsetFromParent = 0;
-    bool IsLegacyHeightPending = true; // true until a file has told the height change, in the new or the old way
+    // True until a file has told ParentToChildHeightChange. If the file lacks it, OnArchiveRead computes it from
+    // RaiseHeight or LowerHeight.
+    bool IsLegacyHeightPending = true;
     bool FrontierParentBorder_AcceptPylons = false;
     bool FrontierChildBorder_AcceptPylons = false;
     bool FrontierTransitionMiddle_AcceptPylons = false;

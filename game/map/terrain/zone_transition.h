@@ -13,8 +13,9 @@ inline constexpr SMwEnum EnumOf<EZoneTransitionBorder> = {
     "EZoneTransitionBorder::", { "Parent", "ParentToChild", "ChildToParent", "Straight", "Child" }
 };
 
-// A piece of ground where several zones meet. A transition between three zones, or between two frontiers that cross,
-// stands for all its pieces: the collection makes a transition of each piece.
+// A piece of ground where several zones meet. Where three zones meet or two frontiers cross, such ground comes in
+// several pieces: files hold one transition for all of them, and the collection makes a further transition for each
+// piece.
 class CGameCtnZoneTransition : public CGameCtnZone {
     MW_CLASS(CGameCtnZoneTransition, CGameCtnZone)
 

@@ -57,5 +57,6 @@ private:
 };
 
 // Handles the number keys while a block model is edited; `numberKeyIndex` counts from 0. Each of the first four keys
-// chooses a place mode or, if that mode is the current one, its next model. The fifth key takes the icon.
+// chooses a place mode or, if that mode is the current one, its next model. The fifth key opens the dialog in which the
+// user makes the block's icon.
 void UseBlockEditorKey(CGameCtnEditorCommon& editor, u32 numberKeyIndex);

@@ -9,7 +9,7 @@ struct SGameCtnCollectorIcon;
 // How a block or macroblock is seen for its icon: from above a corner, as large as it can be.
 struct SIconView {
     GmIso4 Location;
-    GmBoxAligned Box; // what the camera shows, as seen from Location
+    GmBoxAligned Box; // the part of the scene that the icon shows, relative to Location
 };
 SIconView GetIconView(std::span<const GmVec3> points, const GmVec3& cameraPosition, u32 quarterTurns, u32 size);
 
@@ -26,7 +26,7 @@ public:
 
     CSceneCamera& GetCamera() const;
     void Rotate(); // turns the view by a quarter turn
-    void Store();  // makes the picture the icon of the model; without a display, the model keeps its former icon
+    void Store();  // renders the icon and gives it to the model; without a renderer, the model keeps its former icon
 
 private:
     bool IsSubject(const CGameCtnBlock& block) const;

@@ -6,8 +6,8 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/parts.h"
 
-// What the editor says of the place under its cursor. The first field that is true decides the colour of the cursor;
-// Shown and CanPlace only count together.
+// What the user can do at the cursor, which decides the cursor's colour: the first field that is true counts. Shown and
+// CanPlace only count if both are true.
 struct SGameCtnCursorFeedback {
     bool Neutral = false; // a click would place nothing
     bool Pick = false;
@@ -32,7 +32,8 @@ class CGameCtnCursor : public CMapEditorCursor {
     // Positions and directions. GetLocation returns the place of the cursor in the world, moved by `offset` cells. If
     // `dir` is kNoDir, the result has the cursor's direction.
     GmIso4 GetLocation(const GmInt3& offset = {}, u32 dir = kNoDir) const;
-    // Returns where one step leads. `dir` is relative to the camera, which is turned by `cameraTurns` quarter turns.
+    // Returns where the cursor would be after one step. `dir` is relative to the camera, which is turned by
+    // `cameraTurns` quarter turns.
     SGameCtnSubCell GetStepTarget(u32 dir, u32 cameraTurns) const;
     static GmInt3 GetRotatedOffset(const GmInt3& offset, u32 dir);
 
@@ -46,8 +47,8 @@ class CGameCtnCursor : public CMapEditorCursor {
     bool SetTarget(STarget target); // false if the cursor already shows the same target at the same place
     void SetCheckColor(const SGameCtnCursorFeedback& feedback);
 
-    // The functions down to SetBoxFromObject fit the cursor's box to what it covers. A model that is larger than the
-    // map gets the box of one cell.
+    // The functions down to SetBoxFromObject change the shape and the place of the cursor's box. If a model is larger
+    // than the map, the box covers one cell.
     void UpdateBlockBox(const GmNat3& mapSize, bool withTerrain);
     void UpdateColumnBox(u32 bottom, u32 height);
     void UpdateTerrainBox();
@@ -84,7 +85,7 @@ private:
         bool operator==(const SBoxPlace&) const = default;
     };
     void PlaceBox(const SBoxPlace& place, u32 dir);
-    bool StoreBoxPlace(const SBoxPlace& place); // remembers `place`; returns whether the box has to be filled anew
+    bool StoreBoxPlace(const SBoxPlace& place); // remembers `place`; returns whether the box needs new faces and edges
     void DrawFootprint(const CGameCtnBlockInfoVariant& variant) const;
     void DrawSubCell() const;
     void AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant, bool usesClipsAsMarkers) const;

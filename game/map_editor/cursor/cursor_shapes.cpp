@@ -36,7 +36,7 @@ void CGameCtnCursor::PlaceBox(const SBoxPlace& place, u32 dir)
     GmIso4 location = GetLocation(place.Offset, dir);
     location.Transl.y += m_Lift;
     GetBoxMobil().SetLocation(location);
-    if (!m_IsShown) CursorBox->Hide(); // filling the box also shows it, even while the cursor is hidden
+    if (!m_IsShown) CursorBox->Hide(); // SetFromCells shows the box, even while the cursor is hidden
 }
 
 namespace {
@@ -113,8 +113,8 @@ bool CGameCtnCursor::StoreBoxPlace(const SBoxPlace& place)
     return std::exchange(m_IsBoxDirty, false) || isOther;
 }
 
-// If the cursor divides cells into parts, the box covers one part of each cell of the column: the part in which the
-// cursor is.
+// Puts the box around `height` cells of the cursor's column, from the level `bottom` on. If the cursor divides cells
+// into parts, the box covers one part of each cell: the same one that the cursor covers in its own cell.
 void CGameCtnCursor::UpdateColumnBox(u32 bottom, u32 height)
 {
     constexpr u32 kMaxHeight = 255; // no map is higher
@@ -168,11 +168,12 @@ static CPlugVisualLines& GetLines(const CPlugTree& shadow)
     return static_cast<CPlugVisualLines&>(*shadow.GetChilds()[0]->Visual);
 }
 
-// Draws a line wherever only one of two neighbouring columns belongs to the block.
+// Draws the outline of the block on the ground: a line wherever only one of two neighbouring columns belongs to the
+// block.
 void CGameCtnCursor::DrawFootprint(const CGameCtnBlockInfoVariant& variant) const
 {
     const float square = g_CellGeometry.SquareSize;
-    // -1 becomes a very large number here, and no column is there
+    // `x` or `z` can be -1, which becomes a very large number. The block has no column there, so the result is false.
     const auto isFilled = [&](u32 x, u32 z) { return variant.GetColumnHeight(x, z) > 0; };
     CPlugVisualLines& lines = GetLines(*CursorBoxShadow);
     const auto add = [&](u32 x, u32 z, u32 toX, u32 toZ) {
@@ -225,8 +226,9 @@ static bool IsClipOnGround(const CGameCtnBlockInfoVariant& variant, const CGameC
                           s32(unit.Offset.y));
 }
 
-// Adds markers to `mobil` at sides where other blocks can join: the clips that close these sides or, without
-// `usesClipsAsMarkers`, the HelperMobil of each clip. Roads get none.
+// Marks the sides of the previewed block at which other blocks can join, by adding trees to `mobil`. With
+// `usesClipsAsMarkers`, these trees show the clips that would close the sides, and otherwise the HelperMobil of each
+// clip. Roads get no markers.
 void CGameCtnCursor::AddClipMarkers(CSceneMobil& mobil, const CGameCtnBlockInfoVariant& variant,
                                     bool usesClipsAsMarkers) const
 {
@@ -256,7 +258,8 @@ void CGameCtnCursor::UpdateBlockMobil()
 {
     if (!IsAnyPartShown() || !m_Target.Model) return;
     const EBlockKind kind = m_Target.Model->GetKind();
-    // the piece of the block that the cursor shows
+    // A model may have several pieces, for example the middle, the sides and the corners of a rectangle. The cursor
+    // shows only the piece `slot`.
     const u32 slot = kind == EBlockKind::Pylon ? 6 : kind == EBlockKind::RectAsym ? 1 : 0;
     const CGameCtnBlockInfoVariant* variant = m_Target.Model->GetVariant(m_Target.IsGround, m_Target.VariantIndex);
     if (!variant || !variant->GetMobil(slot, 0)) variant = m_Target.Model->GetVariant(!m_Target.IsGround, 0);
@@ -265,8 +268,8 @@ void CGameCtnCursor::UpdateBlockMobil()
     location.Transl.y += m_Lift;
     if (std::exchange(m_IsBlockDirty, false) && variant) {
         const bool isEmpty = !model || !model->GetTree() || HasTooMuchToShow(*variant);
-        // The mobil leaves the scene while its tree is replaced, because the scene makes and removes the lights and
-        // motions of a tree.
+        // The mobil leaves the scene while it gets another tree, because a mobil's lights and motions are created when
+        // it enters a scene, and removed when it leaves.
         CScene* const scene = BlockMobil->Scene;
         if (scene) scene->RemoveObject(*BlockMobil);
         BlockMobil->SetTree((isEmpty ? CMwNodRef<CPlugTree>(new CPlugTree) : model->GetTree()->DeepCopy()).Get());

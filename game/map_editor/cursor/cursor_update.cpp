@@ -124,7 +124,7 @@ void CCursorUpdate::ShowPickedBlock(const CGameCtnBlock& block)
         m_Cursor.UpdateRangeBox(m_Coord, group->Min, group->Max);
     else
         m_Cursor.UpdateBlockBox(m_Grid.GetSize(), false);
-    m_Cursor.ShowModel(false); // the picked block itself can be seen at the cursor
+    m_Cursor.ShowModel(false); // no preview is needed, because the picked block itself stands there
     m_Cursor.UpdateShadow(GetHeightAboveGround());
 }
 

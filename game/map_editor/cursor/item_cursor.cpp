@@ -23,7 +23,7 @@ std::optional<GmVec3> SnapToCube(const GmVec3& size, const GmVec3& middle, const
 {
     SCubeRatio ratio;
     if (!CompareCubeSizes(otherSize, size, &ratio)) return {};
-    u32 face = 0; // the cubes will touch along this axis, face to face
+    u32 face = 0; // the cubes will lie side by side along this axis: x, y or z
     for (u32 axis = 1; axis < 3; ++axis)
         if (std::fabs(middle[axis]) / otherSize[axis] > std::fabs(middle[face]) / otherSize[face]) face = axis;
     if (std::fabs(middle[face]) >= otherSize[face] / 2 + size[face]) return {};
@@ -32,7 +32,7 @@ std::optional<GmVec3> SnapToCube(const GmVec3& size, const GmVec3& middle, const
         const float large = std::max(size[axis], otherSize[axis]), small = std::min(size[axis], otherSize[axis]);
         if (axis == face) {
             snapped[axis] = std::copysign((large + small) / 2, middle[axis]);
-            // the item slides over the face, in steps of the smaller of the two cubes
+            // along the other two axes, the item moves in steps that are as long as the smaller cube
         } else if (ratio.IsFirstMultiple || ratio.IsSecondMultiple) {
             const bool isEven = u32(std::lround(large / small)) % 2 == 0;
             const float end = (large - small) / 2;
@@ -154,8 +154,9 @@ GmVec3 CItemMove::GetPivotFromMiddle() const
     return (pivot - m_Model->CubeCenter).MultMat3(m_Location);
 }
 
-// Moves the item beside the one under the mouse. If there is none, or if their cubes do not fit each other, moves it to
-// the nearest place beside any item. Returns false if no place is near enough.
+// Items have cubes that stick to each other: see SnapToCube. Moves the item beside `other`, which is under the mouse.
+// If `other` is null, or if its cube does not fit, moves the item to the nearest place beside any other item. Returns
+// false if no place is near enough.
 bool CItemMove::SnapToCubes(const CGameCtnAnchoredObject* other)
 {
     const GmVec3 middle = m_Location.Transl - GetPivotFromMiddle();

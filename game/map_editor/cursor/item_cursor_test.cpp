@@ -23,7 +23,8 @@ TEST(ItemSnapping, CubesStickTogether)
     EXPECT_FALSE(SnapToCube({ 0, 1, 1 }, { 1, 0, 0 }, large));
     EXPECT_FALSE(SnapToCube({ 3, 3, 3 }, { 5, 0, 0 }, large));
 
-    // If the mouse moves along the face by one small cube, the result moves by as much, but never beyond the face.
+    // If the small cube moves along a face of a larger one by its own size, the result moves by as much, but never
+    // beyond the edge of the face.
     for (float y = -2.9f; y < 0.9f; y += 0.3f) {
         const GmVec3 here = *SnapToCube(small, { 5, y, 0.5f }, { 12, 12, 12 });
         const GmVec3 there = *SnapToCube(small, { 5, y + 4, 0.5f }, { 12, 12, 12 });

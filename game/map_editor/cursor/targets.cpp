@@ -15,8 +15,8 @@
 
 // The height of a block, and its place within the map.
 
-// Returns the variant of a block that would bring its own ground along. SnapGroundHeight gives the height of such a
-// block. Returns null for other blocks.
+// If the block would be placed together with ground of its own, returns the variant that it would have. Otherwise,
+// returns null. SnapGroundHeight tells on which level such a block stands.
 static const CGameCtnBlockInfoVariantGround* GetGroundShaper(const SBlockPlacementCheck& check,
                                                              const CGameCtnBlockInfo& model)
 {
@@ -85,9 +85,9 @@ SGameCtnSubCell GetGroundUnderMouse(const CGameCtnEditorCommon& editor, SGroundS
     return found;
 }
 
-// Moves `cell` to the cell under the mouse if that belongs to a clip, to the ground, or to a block that stands on the
-// ground, unless that cell is farther from the camera than the old cell. If `cell` is inside the ground then, moves it
-// to the level on which the block there begins.
+// Moves `cell` to what the mouse points at, if that is a clip, the ground, or a block on the ground. But `cell` stays
+// if it is nearer to the camera. If `cell` is inside the ground in the end, moves it to the level on which the block
+// there begins.
 void SnapToUnitUnderMouse(const CGameCtnEditorCommon& editor, GmNat3& cell)
 {
     const CMapGrid& grid = GetGrid(editor);
@@ -249,7 +249,8 @@ bool CanCursorBeAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 d
     return grid.IsInSize({ cell.x + size.x - 1, cell.y + size.y - 1, cell.z + size.z - 1 });
 }
 
-// Returns whether a request to raise or lower the cursor only changes CursorLevel, and not the cursor's own cell.
+// Returns whether raising or lowering the cursor only changes CursorLevel, and leaves the cursor itself in its cell,
+// for example because the cursor carries a block that cannot float.
 static bool StaysOnGround(const CGameCtnEditorCommon& editor)
 {
     using enum EPlaceMode;
@@ -279,8 +280,8 @@ bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
            ChangeLevel(editor, event, level, target);
 }
 
-// Returns false if the cursor would be below the ground in `cell`, and must not be there. The cursor may go below the
-// ground in some modes, and with a block that is made for that.
+// Returns false if the cursor would be below the ground in `cell` although it may not go there. It may do so in some
+// modes, and with a block that belongs below the ground.
 static bool IsAboveGround(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
 {
     const CMapGrid& grid = GetGrid(editor);
@@ -334,7 +335,7 @@ bool KeepCursorOnScreen(CGameCtnEditorCommon& editor)
     const GmFrustum frustum = view.GetFrustum();
     const CSceneMobil& box = *editor.Cursor->GetCursorBox().Mobil;
     GmRect cursorRect{ 1, 1, -1, -1 };
-    // only the box of the cells, because the footprint may be far below
+    // Only the box around the cells has to stay on the screen. The footprint does not, because it may lie far below.
     const CPlugTree& cells = *box.GetTree()->GetChilds()[0];
     for (const GmVec3& corner : cells.BBox.GetCorners()) {
         const GmVec3 point = GmVec3(corner).MultIso4(box.GetLocation()).MultIso4(toView);

@@ -157,7 +157,7 @@ void CGameCtnEditorDecals::BitmapDecalSetRemoveInvalidDecalsAllSets()
     if (m_BitmapDecals) std::ranges::for_each(m_BitmapDecals->DecalSets, RemoveInvalidDecals);
 }
 
-// The test of the density: shows only as much of the set as Density allows.
+// While TestDensity is true, only a part of the set's decals is shown. Density is the size of this part, from 0 to 1.
 
 void CGameCtnEditorDecals::SetTestDensity(bool isTested)
 {

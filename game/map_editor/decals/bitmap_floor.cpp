@@ -24,7 +24,7 @@ static CMwNodRef<CPlugMaterial> LoadMaterial(const CPlugBitmap& bitmap)
     return file ? LoadNodRefFromFid<CPlugMaterial>(*file) : nullptr;
 }
 
-// Returns the corners in counter-clockwise order as seen from above, beginning with the lowest x and z.
+// Returns the corners of the floor in counter-clockwise order as seen from above, beginning with the lowest x and z.
 static std::array<GmVec3, 4> GetCorners(const SDecalPlane& plane)
 {
     const float x = SDecalPlane::kWidth / 2, z = plane.Length / 2;

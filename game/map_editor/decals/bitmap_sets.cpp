@@ -27,7 +27,8 @@ SBitmapDecal SDecalPlane::GetDecalOnPlane(const SDecalPlacement& placement) cons
     return decal;
 }
 
-// Decals whose DecalMortonKey is above the result are not shown: a lower `keptShare` leaves out more of them.
+// Returns the highest DecalMortonKey with which a decal is still shown. A lower `keptShare` gives a lower key, and so
+// leaves out more decals.
 static u32 GetLastKey(float keptShare)
 {
     const u64 share = keptShare > 0 ? u64(std::min(keptShare, 1.f) * 65536) : 0;
@@ -73,8 +74,8 @@ void RemoveTooCloseDecals(std::vector<SDecalPlacement>& set, float distance)
     const double cellSize = std::max(double(std::fabs(distance)), kSmallestCell);
     const auto cellOf = [&](float at) { return s64(std::floor(std::clamp(at / cellSize, -kFarthest, kFarthest))); };
     const auto keyOf = [](s64 x, s64 y) { return u64(x) * 0x9E3779B97F4A7C15 + u64(y); };
-    // the sprites that stay, by cell; the cells are so large that a sprite which is too near lies in the same cell or
-    // in one beside it
+    // The places of the sprites that stay, by cell. A cell is at least `distance` wide, so two sprites that are too
+    // near to each other lie in the same cell or in neighbouring ones.
     std::unordered_multimap<u64, GmVec2> kept;
     std::erase_if(set, [&](const SDecalPlacement& placement) {
         const bool isSprite = placement.Model && !placement.Model->DiffuseA;

@@ -14,7 +14,7 @@ class CGameCtnDecalsBrush : public CMwNod {
     void SetSize(float size);
     void SetOpacity(float opacity);
     void SetThickness(float thickness);
-    void SetRoll(float roll); // in degrees; turns the decal, too
+    void SetRoll(float roll); // sets Roll, in degrees, and turns Decal by as much as Roll has changed
     void StepSize(s32 count);
     void StepThickness(s32 count);
     void StepOpacity(s32 count);
@@ -50,7 +50,7 @@ private:
     void ApplySizeAndOpacity();
 
     CMwNodLink<CGameCtnEditorDecals> m_Owner;
-    GmVec2 m_BaseSize{ 1, 1 }; // in metres, at a size of 1
+    GmVec2 m_BaseSize{ 1, 1 }; // how large Decal is while Size is 1, in metres
 };
 template <>
 inline constexpr SMwEnum EnumOf<CGameCtnDecalsBrush::EProjection> = { "", { "CameraDir", "GeometryNormal" } };

@@ -32,7 +32,9 @@ void DrawMarker(const SSceneHelperDrawSet& set, const GmVec3& point, float radiu
 
 void CGameCtnEditorDecals::DrawHelpers(const SSceneHelperDrawSet& set) const
 {
-    if (m_DecalSet) { // drawn first, because the boxes that follow may be more than can be drawn
+    // The brush and the edited decals come first, because the boxes of all decals together may be more than can be
+    // drawn.
+    if (m_DecalSet) {
         DrawBrush(set);
         DrawDecals(set);
     }

@@ -274,8 +274,9 @@ struct CGameCtnEditorDecals::SKeyRow {
     u32 Modifier = 0; // the modifier key that must be held
     bool (CGameCtnEditorDecals::*IsPossible)() const = &CGameCtnEditorDecals::Always;
 
-    // Returns whether the key is meant while the modifier keys `held` are down: Modifier, but neither Control nor Alt
-    // besides it. Numbers from kKeyCount on already stand for a key together with its modifiers.
+    // Returns whether the row's key counts while the modifier keys `held` are down. Modifier must be among them, but no
+    // further Control or Alt key. Keys with numbers from kKeyCount on already include their modifier keys, such as
+    // Ctrl+Z.
     bool IsMeant(u32 held) const
     {
         const u32 further = Key < kKeyCount ? held & ~Modifier & (kControl | kAlt) : 0;

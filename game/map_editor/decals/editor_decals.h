@@ -215,7 +215,7 @@ private:
     bool ShowHelpers = false;
 
     SDecalLayer* m_DecalSet = nullptr;
-    SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // the group of m_DecalSet before it was edited as Dynamic
+    SDecalLayer::EGroup m_FormerGroup = SDecalLayer::Static; // m_DecalSet gets this group back after its editing
     std::unique_ptr<SDecalLayer> m_BrushSet;                 // what the brush would place
     std::vector<SBitmapDecal> m_BrushSetSource;              // the decals from which m_BrushSet was made
     std::unique_ptr<SDecalLayer> m_AllButModified;           // all but the modified decal, while that is hidden

@@ -191,7 +191,7 @@ TEST_F(DecalsEditor, EditingChangesOnlyTheModifiedDecal)
 
     const CMwNodRef<CGameCtnChallenge> neighbour = new CGameCtnChallenge;
     neighbour->DecalsData = Archive({ NewDecal({ 12, 0, 12 }), NewDecal({ 13, 0, 12 }) });
-    // for each place, all states that a decal has ever had there
+    // for each place in the scene, all states that the decal there has had so far
     std::map<std::pair<float, float>, std::vector<SBitmapDecal>> known;
     const auto isKnown = [&](const SBitmapDecal& decal) {
         const auto& seen = known[{ decal.Location.Transl.x, decal.Location.Transl.z }];
@@ -443,7 +443,8 @@ TEST_F(EditedBitmap, GroupDecalsBesideTheBitmapAreNotPlaced)
     EXPECT_EQ(count, 7u);
     Editor->SetPlaceGroup({ NewDecal({}), NewDecal({ 9, 0, 0 }), NewDecal({ 0, 0, 5 }) });
     Frame();
-    // The brush turns the group, which is undone here in advance.
+    // The brush turns the places of the group's decals when it places them. Turns them the other way first, so that
+    // they end up as given above.
     const GmMat3 brush = Editor->BrushPlace->Decal.Location;
     auto group = Editor->BrushPlace->GroupDecals;
     for (SBitmapDecal& decal : group) decal.Location.Transl.MultMat3Transposed(brush);

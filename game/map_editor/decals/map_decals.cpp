@@ -71,7 +71,7 @@ void CGameCtnEditorDecals::Pause()
     stored.SetDecals(m_DecalSet->GetBitmapDecals(), {}, *folder);
     CGameCtnChallenge& map = *m_MapEditor->Challenge;
     map.DecalsData.assign(stored.DecalData.begin(), stored.DecalData.end());
-    map.IsModified = true; // but not IsCourseModified: the map can still be driven as before
+    map.IsModified = true; // IsCourseModified stays as it is, because decals do not change how the map is driven
     m_MapEditor->GameScene->ChallengeDecals_Models.assign(stored.DecalModels.begin(), stored.DecalModels.end());
     IsDirty = false;
 }

@@ -222,7 +222,7 @@ void CGameCtnEditorDecals::PickMulti()
 
 // Placing many decals at once.
 
-// Places decals from the brush to the last decal, in rows along two axes of the world.
+// Fills the rectangle between the brush and the last decal of the set with decals, in rows along two axes of the world.
 void CGameCtnEditorDecals::FillZone()
 {
     constexpr double kMaxPlaces = 65536;

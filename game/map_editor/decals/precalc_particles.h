@@ -5,7 +5,8 @@
 class CGameCtnEditorCommon;
 struct SDecalLayer;
 
-// The switches of a particle simulation in the map editor. The simulation itself is not there, so it leaves no decals.
+// The switches of a particle simulation in the map editor. The engine lacks the simulation itself, so no decals come
+// from it.
 class CGameCtnEditChallengePrecalcParticles : public CMwNod {
     MW_CLASS(CGameCtnEditChallengePrecalcParticles, CMwNod)
 

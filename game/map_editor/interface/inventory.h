@@ -54,7 +54,7 @@ private:
     FArticles TakeStock() const;
     bool IsMarked(const CGameCtnArticle& article) const;
 
-    SPanel* GetPanel(u32 level); // level 0 is the page itself; null if there is none
+    SPanel* GetPanel(u32 level); // 0: the page; 1, 2: the panels beside it; null for other levels, or without a page
     void FillList(u32 level);
     void ToggleDirectory(u32 level, u32 index);
     void ClosePanelsFrom(u32 level);

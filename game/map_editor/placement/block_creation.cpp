@@ -43,7 +43,8 @@ static SPlace ChooseVariant(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mod
 
 // The skins of new blocks.
 
-// Gives the block one of its article's skins at random. Skins with a checksum are not chosen.
+// Gives the block one of its article's skins at random, but only one whose checksum is not known, for example because
+// the skin has not been downloaded yet.
 static void PickRandomSkin(CMwNodRef<CGameCtnBlockSkin>& skin, const CGameCtnArticle* article)
 {
     if (!article || article->SkinPackDescs.empty()) return;
@@ -73,9 +74,9 @@ static CMwNodRef<CGameCtnBlockSkin> MakeBlockSkin(const CGameCtnArticle* article
 
 // Placing one block where others may stand already.
 
-// If the new block `placed` replaces a pillar, returns the next block above that pillar. If `placed` replaces another
-// block, returns the replaced one. Returns null if `placed` replaces nothing, or if the found block has no units with
-// pillars.
+// Returns the block on which the look of the new block `placed` depends. If `placed` replaces a part of a pillar, this
+// is the next block above that pillar, and otherwise the replaced block. Returns null if `placed` replaces nothing, or
+// if the found block has no units with pillars.
 static const CGameCtnBlock* FindBlockAbove(const CMapGrid& grid, const CMapGrid::SPlacedVariant& placed)
 {
     const auto& units = placed.Variant.BlockUnitInfos;
@@ -297,7 +298,8 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, 
         if (!block->IsClip() && (IsBlockFixed(*this, *block) || StaysFor(*block, model, chosen))) return block.Get();
         const bool isWide = block->Flags.HasReplacementUnits && !block->GetVariant()->IsSingleColumn();
         if (!RemoveBlockRaw(*block, false, false) || !isWide) continue;
-        // The removed block had replaced others in its other columns, too: brings them back.
+        // The removed block also covered other columns than that of `cell`. Brings back the blocks that it had replaced
+        // there.
         for (const auto& unit : block->BlockUnits) {
             const GmNat3 other = unit->GetAbsoluteCoord();
             if (unit->HasReplacement() && (other.x != cell.x || other.z != cell.z))
@@ -361,7 +363,9 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
 CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor)
 {
     if (!editor.BlockEditor_PreviewBlockInfo) return nullptr;
-    CellKeys cells; // collects the cells of removed blocks, but nobody reads them, so the user's items there stay
+    // Blocks that make way for the preview must not take the user's items and lanes with them. So the cells that would
+    // lose these are collected here, and nobody reads them.
+    CellKeys cells;
     const CScopedValue together(editor.Placement->CellsLosingItemsAndLanes, &cells);
     const CScopedValue ignoresPlacementRules(editor.Placement->IsInternal, true);
     SPlace place = editor.Placement->BlockEditorPreviewPlace;

@@ -46,9 +46,9 @@ static const CGameCtnBlock* GetRectPiece(const CMapGrid& grid, const GmNat3& cel
     return block && block->IsKind(EBlockKind::RectAsym) ? block : nullptr;
 }
 
-// Several blocks can form a rectangle. Returns whether the rectangle ends at the given side of `piece`. An edge piece
-// ends the rectangle at the side `Dir`, a corner piece also at the side after `Dir`. Each side is numbered like the
-// opposite cardinal direction.
+// Several blocks can form a rectangle. Returns whether the rectangle ends with `piece` on `side`: 0 is the south, 1 the
+// west, 2 the north, and 3 the east. It ends with an edge piece on the side whose number is `Dir`, and with a corner
+// piece also on the next side.
 static bool ClosesGroup(const CGameCtnBlock& piece, u32 side)
 {
     const u32 index = piece.Flags.MobilIndex;
@@ -126,8 +126,9 @@ static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGame
     }
 }
 
-// Brings back the blocks that the units of `block` have replaced. But if such a unit has a pillar of its own, the whole
-// pillar of the block above the unit is placed anew instead. Returns these units with pillars.
+// Brings back the blocks that the units of the removed `block` had replaced. A unit with a pillar of its own may have
+// stood in the pillar of a higher block: this whole pillar is then placed anew. Returns the units with pillars that had
+// replaced something.
 static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEditorCommon& editor,
                                                                    const CGameCtnBlock& block)
 {
@@ -154,7 +155,8 @@ static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEdito
 
 void MarkCellsBeforeRemoval(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
-    // Items and lanes stay in cells where another block was placed after `block` or, if `block` is ground, covers it.
+    // Where GetBlockAt returns another block, that one was placed later or, if `block` is ground, stands on it. The
+    // items and lanes in such a cell stay.
     for (const auto& unit : block.BlockUnits)
         if (const GmNat3 cell = unit->GetAbsoluteCoord(); GetGrid(editor).GetBlockAt(cell) == &block)
             editor.Placement->CellsLosingItemsAndLanes->insert(GetCellKey(cell));

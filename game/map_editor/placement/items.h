@@ -28,8 +28,8 @@ std::optional<GmNat3> GetItemCell(const CMapGrid& grid, const CGameCtnAnchoredOb
 // Removes an item. With `removesLinkedItems`, the items that were linked to it go, too, with all that are linked to
 // them. But a group of linked items stays as a whole if a block holds one of them.
 bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool removesLinkedItems);
-// Removes the items that hang on blocks in the cells, and cleans up like RemoveAnchoredObject. Returns how many items
-// hung on these blocks.
+// Removes the items that hang on blocks in the cells, and the items that are linked to them, as RemoveAnchoredObject
+// does with `removesLinkedItems`. Returns how many items hung on these blocks.
 u32 RemoveItemsOnBlocksInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells);
 u32 RemoveAllItems(CGameCtnEditorCommon& editor);
 // Lists all spots between which bodies walk. Each spot is named by its item, and by its number in this item. The ways

@@ -168,7 +168,7 @@ TEST_F(PlacedParts, ItemsStayInPlaceWhileBlocksArePlacedAndRemoved)
     EXPECT_GT(Map->AnchoredObjects.size(), 5u);
 }
 
-// Free items that are linked to items on blocks stay until the last of these blocks is removed.
+// Items that hang on no block, but are linked to items on blocks, stay until the last of these blocks is removed.
 TEST_F(PlacedParts, LinkedItemsStayUntilTheirLastBlockIsRemoved)
 {
     const auto lamp = AddItem("Lamp", {});
@@ -178,7 +178,7 @@ TEST_F(PlacedParts, LinkedItemsStayUntilTheirLastBlockIsRemoved)
     };
     CGameCtnAnchoredObject* const free = add(CGameCtnAnchoredObject::kNoCell, add({ 4, 2, 4 }, nullptr));
     add({ 8, 2, 8 }, free);
-    add(CGameCtnAnchoredObject::kNoCell, nullptr); // an item without links
+    add(CGameCtnAnchoredObject::kNoCell, nullptr); // an item that hangs on no block and is linked to no other item
     Edit->RemoveBlock(*houses[0], true);
     EXPECT_EQ(Map->AnchoredObjects.size(), 3u);
     Edit->RemoveBlock(*houses[1], true);

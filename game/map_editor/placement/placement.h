@@ -27,7 +27,8 @@ private:
 
 class CTerrainSearchCache;
 
-// What operations on the edited map remember from one to the next.
+// What the functions that place and remove blocks share, for example the cells whose blocks still have to adapt to
+// their neighbours.
 struct SPlacementState {
     struct SMemo { // the last question whether a block can be placed, and its answer
         CMwNodLink<CGameCtnBlockInfo> Model;
@@ -36,14 +37,14 @@ struct SPlacementState {
         SBlockPlacementCheck Answer;
     } Memo;
 
-    // what former searches for ground have found, for the next ones
+    // what searches for fitting ground have computed, so that the next ones are faster
     std::shared_ptr<CTerrainSearchCache> TerrainSearchCache;
     CDirtyCells DirtyCells;
     CDirtyCells ClipCells; // cells that may need a clip, but no other change
-    // the blocks beside a change are being adapted, or will be when the change is complete
+    // FixTransitions does nothing while this is true: it is running already, or is called later, after a larger change
     bool SkipsFixTransitions = false;
     bool HaveWaypointsChanged = false;
-    // WasWarnedOfExtraGenerators: the user was warned that a base has several generators
+    // WasWarnedOfExtraGenerators: the user was told that a base has several generators; CMapBases explains bases
     bool HaveBasesChanged = false, WasWarnedOfExtraGenerators = false;
     bool SkipsPluginEvents = false; // plug-ins get no event when the map changes
     bool PlacesRoadsOverSameRoads = false;
@@ -59,7 +60,7 @@ struct SPlacementState {
     bool IsInternal = false; // the editor itself places a block, whatever the rules say
 
     CellKeys* CellsLosingItemsAndLanes = nullptr;                   // see CBlockLeftoversRemoval
-    SGameCtnChallengeUndoStack::FMapExtrasChanges MapExtrasChanges; // the changes since the last undo step
+    SGameCtnChallengeUndoStack::FMapExtrasChanges MapExtrasChanges; // for the next undo step: see CMapExtrasRecorder
     bool IsRecordingMapExtras = false;                              // a CMapExtrasRecorder, or undo, is under way
     u32 ShownRoadHintCount = 0;                                     // how often the user was told how to draw a road
 };
@@ -72,7 +73,8 @@ inline bool IsOriginalGroundFixed(const CGameCtnEditorCommon& editor)
 {
     return editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
 }
-// Whether the block came with the map, in an editor whose user may only add to the map.
+// Returns whether the user must not change the block, because it came with the map. In the puzzle editor and the simple
+// editor, users only change blocks of their own.
 inline bool IsBlockFixed(const CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 {
     return editor.IsPuzzleOrSimple() && !block.Flags.Editable;
@@ -136,9 +138,8 @@ private:
 void RestoreReplacedBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former, const CGameCtnBlockUnit& unit);
 
 // FindSupportedUnit returns the unit that the pillar `unit` holds up. FindColumnOwner returns the unit at the top of a
-// column: the search goes up from a pillar to the unit that the pillar holds up, and from a unit that has replaced a
-// part of a pillar to the unit that this pillar held up. If `unit` is neither a pillar nor such a replacing unit,
-// FindColumnOwner returns `unit`. Both functions return null if a pillar holds up nothing.
+// column. On its way up, it passes pillars, and units that have replaced a part of a pillar. If `unit` is neither of
+// these, FindColumnOwner returns `unit`. Both functions return null if a pillar holds up nothing.
 CGameCtnBlockUnit* FindSupportedUnit(const CMapGrid& grid, const CGameCtnBlockUnit& unit);
 CGameCtnBlockUnit* FindColumnOwner(const CMapGrid& grid, CGameCtnBlockUnit& unit);
 // The cells of a rectangle of blocks, and those below it down to the ground. GetRectGroupBounds returns none if the
@@ -159,7 +160,8 @@ private:
     CGameCtnEditorCommon& m_Editor;
     CellKeys m_Cells;
 };
-// Must be called while CellsLosingItemsAndLanes is set, before the block is removed.
+// Notes the cells whose items and lanes go together with `block`, and the neighbours that have to adapt. Must be called
+// before the block is removed, while CellsLosingItemsAndLanes is set.
 void MarkCellsBeforeRemoval(CGameCtnEditorCommon& editor, const CGameCtnBlock& block);
 
 void OnOffZoneChanged(CGameCtnEditorCommon& editor); // shows the map's off-zone anew in the game scene

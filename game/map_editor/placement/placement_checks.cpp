@@ -81,9 +81,10 @@ SPillarColumn GetPillarColumn(const CMapGrid& grid, const CMapGrid::SPlacedVaria
     return { { cell.x, bottom, cell.z }, cell.y, AddCardinal(placed.Dir, info.PillarDir % 4) };
 }
 
-// Returns whether `pillar` can go through the cell of a block: the block is the same pillar, or its present variant
-// lets the pillar pass. For two sorts of blocks, it is enough if any of their variants lets the pillar pass: classic
-// blocks are placed again in that variant, and blocks that the user cannot change stay as they are.
+// Returns whether `pillar` can go through the cell of `block`. It can if `block` is the same pillar, or if the present
+// variant of `block` lets the pillar pass. For two sorts of blocks, another variant that does so is enough: a classic
+// block is placed again in that variant, and a block that the user cannot change stays, while the pillar leaves out its
+// cell.
 static bool LetsPillarPass(const CGameCtnEditorCommon& editor, const CGameCtnBlock* block,
                            const CGameCtnBlockInfo& pillar, u32 dir)
 {

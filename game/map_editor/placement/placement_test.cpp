@@ -129,8 +129,8 @@ TEST_F(Placement, GridAndSceneFitTheBlocksAfterRandomChanges)
                                           AsBlockInfoUnchecked(Environment.Tower.Nod()).Get(),
                                           AsBlockInfoUnchecked(Environment.Road.Nod()).Get(),
                                           AsBlockInfoUnchecked(bridge.Nod()).Get() };
-    // The yard has a block for the ground and one for the air. PlaceMacroblock places both without checking whether
-    // they fit.
+    // The macroblock `yard` has a block for the ground and one for the air. PlaceMacroblock places both without
+    // checking whether they fit.
     const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;
     yard->Blocks = { { .Ident = Environment.Tower->Ident, .Coord = { 0, 0, 1 }, .Dir = kSouth, .IsGround = true },
                      { .Ident = Environment.House->Ident, .Coord = { 2, 1, 0 }, .Dir = kWest } };

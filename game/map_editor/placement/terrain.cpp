@@ -148,8 +148,9 @@ static bool ApplyColumnGenealogies(CGameCtnEditorCommon& editor, const std::opti
 
 // Ground below blocks.
 
-// Adds wishes for the ground that the block needs beside its clips. A column whose ground does not reach up or down to
-// the clip is left out, unless something connects there or the wanted ground is level with the clip.
+// Adds to `wishes` the ground that the block needs in the columns beside its clips. Leaves out a column if its present
+// ground does not reach up or down to the clip. But the column counts if a block connects to the clip there, or if the
+// wanted ground is flat and level with the clip.
 static void AddWishesBesideClips(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed,
                                  const CGameCtnZoneGenealogy& base, std::vector<SColumnWish>& wishes)
 {
@@ -238,8 +239,9 @@ SColumnRect GetRect(const GmNat3& a, const GmNat3& b)
 
 bool IsLine(const GmNat3& a, const GmNat3& b) { return a.x == b.x || a.z == b.z; }
 
-// Returns the ground that `column` would have with the child zone of `wanted` on top, or null if that is not possible.
-// If `wanted` only fits further down in the column's stack of zones, the zones above that place are left out.
+// The ground of a column is a stack of zones. Returns the ground that `column` would have with the child zone of
+// `wanted` on top. If this zone only fits further down in the stack, the zones above it are left out. Returns null if
+// it fits nowhere.
 CMwNodRef<CGameCtnZoneGenealogy> FindZonePath(const CMapGrid& grid, const GmNat3& column, CGameCtnZoneFrontier& wanted)
 {
     const CMwNodRef<CGameCtnZoneGenealogy> path = new CGameCtnZoneGenealogy;
@@ -277,8 +279,8 @@ CMwNodRef<CGameCtnZoneGenealogy> GetWish(const CGameCtnCollection& collection, c
         wish->SetCurrentZone(zone.ChildZone.Get(), 0, kNorth);
         return wish;
     };
-    // If further steps from zone to zone lead from `path` to `now`, the column keeps its ground if that is flat. Ground
-    // that is not flat may become any that fits the neighbours.
+    // The column may already have the zones of `path`, with further zones on top. It then keeps its ground if that is
+    // flat. Ground that is not flat may become any that fits the neighbours.
     if (IsEarlierGround(*path, now)) {
         const CMwNodRef<CGameCtnZoneGenealogy> wish = new CGameCtnZoneGenealogy;
         wish->CopyFrom(now);

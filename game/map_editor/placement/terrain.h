@@ -9,7 +9,8 @@
 class CGameCtnEditorCommon;
 class CMapGrid;
 
-// The ground that columns are to get, by x and z. Receivers must not change it, because columns may share an object.
+// The ground that columns are to get, by x and z. Several columns may share one object, so code that gets the targets
+// must not change them.
 using TerrainTargets = std::map<std::pair<u32, u32>, CMwNodRef<CGameCtnZoneGenealogy>>;
 
 struct SGroundPlacement {
@@ -26,12 +27,12 @@ bool CheckTerrainNoDestruction(const CGameCtnEditorCommon& editor, const SGround
                                CFastStringInt* message);
 std::optional<TerrainTargets> ComputeTerrainTargetsForBlock(const CGameCtnEditorCommon& editor,
                                                             const SGroundPlacement& placed);
-// Gives the ground the shape that a block needs below it and beside its clips. With `allTerrainUnits`, this includes
-// the ground that the block brings along for all other columns.
+// Gives the ground the shape that a block needs below it and beside its clips. With `allTerrainUnits`, further columns
+// get the ground that the block brings along for them, too.
 bool ShapeTerrainForBlock(CGameCtnEditorCommon& editor, const SGroundPlacement& placed, bool noDestruction,
                           bool allTerrainUnits = false);
-// Returns the level on which the ground carries a block that brings its own ground along. For any other block, returns
-// the level of `placed`.
+// Returns the level on which a block stands if it brings its own ground along. For any other block, returns the level
+// of `placed`.
 u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool allTerrainUnits);
 
 // Gives columns the ground in `targets`. Returns false, and changes nothing, if something stands there that may not be
@@ -42,10 +43,10 @@ struct STerrainResult {
     // IsAsWanted: the ground is now as wanted, even if nothing had to change
     bool HasChanged = false, IsAsWanted = false;
 };
-// Functions for a rectangle of ground that the user draws from `start` to `end`. The rectangle gets the child zone of
-// the frontier `model`, by the steps from zone to zone that lead there from the ground at `start`. Columns that are
-// already further on this way stay as they are. CanPlaceTerrainBlocks only looks at the ground at `start`, so
-// PlaceTerrainBlocks can still fail.
+// Functions for a rectangle of ground that the user draws from `start` to `end`. `model` is a frontier, which leads
+// from one zone to another. The rectangle gets the zone to which `model` leads from the ground at `start`. Flat columns
+// that already have this zone, with further zones on top, stay as they are. CanPlaceTerrainBlocks only looks at the
+// ground at `start`, so PlaceTerrainBlocks can still fail.
 bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLinesOfLargeZones);
 STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
@@ -56,9 +57,10 @@ CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGame
 // Removing takes the last zone off the ground at `start`, and gives the ground below it to the whole rectangle.
 bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
 STerrainResult RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end);
-// Returns flat ground with the steps that the columns of all cells share, or null if none of the cells has ground.
+// The ground of a column is a stack of zones. Returns flat ground with the lowest zones, as far as they are the same in
+// the columns of all cells. Returns null if none of the cells has ground.
 CMwNodRef<CGameCtnZoneGenealogy> GetCommonGround(const CMapGrid& grid, std::span<const GmNat3> cells);
-// Returns the ground of a column in the form in which blocks and macroblocks bring it along. The steps in `common`,
+// Returns the ground of a column in the form in which blocks and macroblocks bring it along. The zones in `common`,
 // which all columns of the block or macroblock share, are left out, so that the ground can also stand on other levels.
 CMwNodRef<CGameCtnAutoTerrain> MakeAutoTerrain(const CGameCtnZoneGenealogy& column, const CGameCtnZoneGenealogy& common,
                                                const GmInt3& offset);

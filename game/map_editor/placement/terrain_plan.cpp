@@ -64,8 +64,8 @@ CMwNodRef<CGameCtnZoneGenealogy> GetTerrainUnitTarget(const CGameCtnAutoTerrain&
 
 // Whether a block fits the ground, and on which level.
 
-// Returns whether a clip leads to the column of a unit, and fits there: it connects to the block beyond, or is left
-// open above or below the ground.
+// Returns whether a clip of the block leads to the column of `unit`, and fits what is there: a block that connects to
+// the clip, or an empty cell above or below the ground.
 static bool IsClipSatisfied(const CMapGrid& grid, const SGroundPlacement& placed, const CGameCtnAutoTerrain& unit)
 {
     using ERelationToGround = CGameCtnBlockInfoVariant::EGroundLevel;
@@ -125,8 +125,8 @@ u32 SnapGroundHeight(const CMapGrid& grid, const SGroundPlacement& placed, bool 
     const bool isSunk =
         std::ranges::any_of(own.Zones, [](const CGameCtnZoneFrontier* zone) { return zone->GetHeightChange() < 0; });
     const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(placed.Coord);
-    // If the ground that the block brings along goes down, the first zone of this ground is looked up in the map's
-    // ground at `placed.Coord`. The block then gets the level at which this zone has the same height in both grounds.
+    // The ground that the block brings along may go down, like a pond. The block then gets the level on which the first
+    // zone of this ground is as high as the same zone in the map's ground at `placed.Coord`.
     if (isSunk && column)
         for (size_t step = column->Zones.size(); step-- > 0;)
             if (MatchGenealogyStep(own, 0, *column, u32(step), 0, true)) {
@@ -159,8 +159,8 @@ private:
     struct SUnit {
         GmNat3 Column;
         CMwNodRef<CGameCtnZoneGenealogy> Target;
-        // False if the column keeps its zones. GrowTogether then merges the piece of ground that the block brings with
-        // the one on the map.
+        // False if the column does not lie below the block, and already has the zones that the block brings.
+        // GrowTogether then merges the piece of ground that the block brings with the one on the map.
         bool IsChanged;
     };
     s32 GetBaseHeight() const
@@ -187,8 +187,9 @@ private:
     TerrainTargets m_Targets;
 };
 
-// Chooses the piece of a column by the neighbours that have the same ground. Returns false if there is no such piece,
-// or if the column would be a border between the void and other ground.
+// Chooses which piece of ground the column shows, such as an edge or a corner. `pattern` tells which neighbours have
+// the same ground. Returns false if there is no such piece, or if the column would be a border between the void and
+// other ground.
 bool ShowPiece(CGameCtnZoneGenealogy& column, const Pattern3x3& pattern)
 {
     CGameCtnZoneFrontier* const top = column.GetLastZone();

@@ -11,14 +11,14 @@
 
 static constexpr u32 kSlots = 9; // the points of a column: one towards each of its eight neighbours, and the middle
 
-// One look of a column, with the ground at each of its nine points. The points are numbers, because they are compared
-// all the time.
+// One look that a column can have, with the ground at each of its nine points. `Points` holds numbers that stand for
+// this ground, because numbers are quick to compare.
 struct SNode {
     CMwNodRef<CGameCtnZoneGenealogy> Column;
     std::array<u16, kSlots> Points;
 };
 
-// Keeps what searches on one map have asked for, because users who build much ask for the same again and again.
+// Keeps what searches on one map have computed, because users who build much need the same results again and again.
 class CTerrainSearchCache {
 public:
     explicit CTerrainSearchCache(const CGameCtnChallenge& map)
@@ -27,8 +27,8 @@ public:
     }
     bool IsOf(const CGameCtnChallenge& map) const
     {
-        // The numbers of points have 16 bits. After so many points, the next search forgets what former ones have
-        // found.
+        // The numbers that stand for ground have only 16 bits. Once there are this many of them, the next search starts
+        // with an empty cache.
         constexpr size_t kManyPoints = 10'000;
         return m_Grid.lock() == map.Grid && m_Points.size() < kManyPoints;
     }
@@ -62,8 +62,8 @@ public:
         return found->second;
     }
 
-    // Returns `point`, then the points for its ground without the last zone, without the last two, and so on down to
-    // the base zone.
+    // `point` is the number of some ground. Returns this number, then those of the same ground without its last zone,
+    // without its last two, and so on down to the base zone.
     std::vector<u16> GetWay(u16 point)
     {
         std::vector<u16> way{ point };
@@ -76,8 +76,8 @@ public:
         return way;
     }
 
-    // Returns the forms that a column may take: those that show the ground of `point`, ground that is one step further,
-    // or a piece between these two grounds.
+    // Returns the looks that a column can have on the ground of `point`: this flat ground itself, other flat ground
+    // that can follow it, or a piece that joins the two.
     const std::vector<const SNode*>& GetCandidates(u16 point)
     {
         const auto [found, isNew] = m_Candidates.try_emplace(point);
@@ -141,8 +141,9 @@ private:
             for (u32 dir = 0; zone.GetPiece(index) && dir < 4; ++dir) add(step, &zone, index, dir);
     }
 
-    // Returns whether the block model of a frontier has a mobil for this piece. A model without any mobils counts as
-    // having all pieces. A zone with IsLargeZone only has pieces for which IsLargeZonePattern returns true.
+    // Returns whether a frontier, the strip between two kinds of flat ground, has this piece. Its block model must have
+    // a mobil for the piece, or no mobils at all. A zone with IsLargeZone only has pieces for which IsLargeZonePattern
+    // returns true.
     static bool HasPiece(const CGameCtnZoneFrontier& zone, u32 index)
     {
         if (zone.IsLargeZone && !IsLargeZonePattern(index)) return false;
@@ -170,8 +171,8 @@ static CTerrainSearchCache& GetTerrainSearchCache(const CGameCtnEditorCommon& ed
 
 namespace {
 
-// The points of all columns in a rectangle. Neighbouring columns share the points between them. Fixed points keep their
-// ground, the others only tell what was there.
+// The points of all columns in a rectangle. Neighbouring columns share the points between them. Fixed points must keep
+// their ground. The others still have the ground of the map, which the search may change.
 class CLattice {
 public:
     CLattice(const GmNat3& min, const GmNat3& max)
@@ -237,8 +238,7 @@ public:
     {
         m_Lattice.Write(column, m_Cache.Get(ground), isMeant);
     }
-    // Returns a test for points of the lattice: whether they lie in the middles of the outermost columns of `m_Inner`,
-    // or between these.
+    // Returns a test that is true for all points of the columns in `m_Inner`, except those at its outer edge.
     auto BetweenMiddles() const
     {
         return [low = GmNat3{ 2 * (m_Inner.Min.x - m_Outer.Min.x) + 1, 0, 2 * (m_Inner.Min.z - m_Outer.Min.z) + 1 },
@@ -274,14 +274,14 @@ private:
     std::vector<GmNat3> m_Order; // the columns, in the order in which they get their ground
     struct SChosen {
         const SNode* Node;
-        size_t ChangeCount; // how many entries m_Changes had before this choice
+        size_t ChangeCount; // how many entries m_Changes had before `Node` was chosen
     };
     std::vector<SChosen> m_Chosen;
     std::vector<std::pair<size_t, CLattice::SPoint>> m_Changes; // the points that were changed, as they were before
     std::map<std::array<u32, kSlots>, std::vector<const SNode*>> m_BestNodes;
 };
 
-// Orders the columns from `start` outwards, with the inner rectangle before the rest.
+// Fills m_Order from `start` outwards: first with the columns of `m_Inner`, then with those around them.
 void CSearch::MakeOrder(const GmNat3& start)
 {
     constexpr u32 kWays[] = { 0, 2, 1, 4, 3, 6, 5, 7 };
@@ -299,7 +299,7 @@ void CSearch::MakeOrder(const GmNat3& start)
             }
 }
 
-// Returns the best looks that a column can have, beginning with those that are closest to what was there. Looks that do
+// Returns the best looks for a column, beginning with those that change the ground of the map the least. Looks that do
 // not agree with fixed points are left out.
 const std::vector<const SNode*>& CSearch::GetBestNodes(const GmNat3& column)
 {
@@ -335,8 +335,8 @@ const std::vector<const SNode*>& CSearch::GetBestNodes(const GmNat3& column)
     return found->second;
 }
 
-// Sets the node of column `length` - 1 in the order of the search. Earlier columns keep their nodes. The former choice
-// for this column is undone, together with all later ones.
+// Gives the look `node` to the column at place `length` - 1 of m_Order. The looks that were chosen before for this
+// column and all later ones are undone first. Earlier columns keep theirs.
 void CSearch::Assign(u32 length, const SNode* node)
 {
     while (!m_Chosen.empty() && m_Chosen.size() >= length) {
@@ -379,7 +379,7 @@ std::optional<TerrainTargets> CSearch::Run(const GmNat3& start)
             return targets;
         }
         if (const u32 former = std::exchange(previous, length);
-            length < former) { // no ground was found for column `former`, so it gets its turn earlier
+            length < former) { // no look fits the column at place `former`, so it now gets its look earlier
             std::swap(m_Order[length], m_Order[former]);
             if (length > 0 && !areNeighbours(m_Order[length], m_Order[length - 1])) continue;
         }

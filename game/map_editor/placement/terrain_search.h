@@ -2,8 +2,8 @@
 
 #include "game/map_editor/placement/terrain.h"
 
-// Searches for ground that fits wherever columns meet. Some columns get the ground that is wished for, and those
-// further away stay as they are. In each column, the ground that changes the least is tried first.
+// Searches for ground that fits wherever columns meet. `wishes` says which ground some columns are to get. Columns near
+// them may change, too. In each column, the ground that changes the map the least is tried first.
 
 struct SColumnRect {
     GmNat3 Min, Max; // the corners of the rectangle; y does not count

@@ -1,5 +1,5 @@
-// Adapts the surroundings of a change: clips, and the shapes of roads. Classic blocks that the change has removed come
-// back where they still fit.
+// Adapts the surroundings of a change: clips, and the shapes of roads. Ordinary blocks (EBlockKind::Classic) that the
+// change has removed come back where they still fit.
 #include "core/log.h"
 #include "core/scoped_value.h"
 #include "game/map/blocks/block_info_kinds.h"
@@ -17,8 +17,8 @@ std::optional<GmNat3> CDirtyCells::Pop()
     return cell;
 }
 
-// Marks the cells that a change of this block concerns. For ground, and for roads that are removed, these include all
-// neighbours, even those to which nothing leads.
+// Marks the cells that may have to be adapted because this block is placed or removed. Around ground, and around a
+// removed road, these are all neighbouring cells, not only those to which a clip leads.
 void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced)
 {
     if (isPlaced && editor.HackMixMapping && !block.IsTerrain()) return MarkClipsDirty(editor, block);
@@ -96,7 +96,8 @@ static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
 
 void FixTransitions(CGameCtnEditorCommon& editor)
 {
-    constexpr u32 kMaxVisits = 64; // the most visits of a cell, because two neighbours may never agree
+    // Limits how often a cell is adapted, because two neighbours could go on changing each other for ever.
+    constexpr u32 kMaxVisits = 64;
     SPlacementState& placement = *editor.Placement;
     if (placement.SkipsFixTransitions) return;
     const CScopedValue skipsFixTransitions(placement.SkipsFixTransitions, true);

@@ -16,11 +16,11 @@ class CGameCtnEditorMapTypeScriptHandler : public CGameCtnEditorPluginScriptHand
     SScriptCompilationParams GetCompileSettings() const override;
     void AddEvent(CGameCtnEditorPluginScriptEvent::EType type, CMwId anchor = {});
 
-    // The map is not validable until the script has looked at it again.
+    // After a change, the map cannot be validated until the script has looked at it again.
     void OnMapModified() { ValidationStatus = m_FormerStatus = EValidation::NotValidable; }
     bool CanValidateMap(CFastStringInt* reason) const;
     void Validate(); // asks the script of the map type to validate the map; the script may let the user drive there
-    // returns false if a dialog has to edit the property, not the script
+    // lets the script edit the special property of `block`; returns false if the script leaves this to a dialog
     bool EditSpecialProperty(CGameCtnBlock& block);
 
     EValidation ValidationStatus = EValidation::NotValidable;

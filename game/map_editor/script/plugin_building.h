@@ -15,8 +15,9 @@ class CPluginBuilding : public CMwNod {
     bool HasChangedSinceUndoStep = false; // true: the script has built or removed something since its last undo step
 
 private:
-    // Return the cell of the map at the coordinates that a script gives, or none outside the map. Blocks stand above
-    // the lowest cells, so GetCell and GetBox refuse these. For ground, whatever lies deeper counts as the lowest cell.
+    // Turn the coordinates that a script gives into cells of the map, or into none if they lie outside the map. GetCell
+    // and GetBox are for blocks, which cannot stand on the lowest level, so they return none there.
+    // GetCellRaisedIntoMap and GetBoxRaisedIntoMap take the lowest cell of a column for whatever lies deeper.
     std::optional<GmNat3> GetCell(const GmInt3& cell) const;
     std::optional<GmNat3> GetCellRaisedIntoMap(const GmInt3& cell) const;
     struct SBox {

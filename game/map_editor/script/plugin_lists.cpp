@@ -127,7 +127,7 @@ void CListsForPluginScript::ClearCustomSelection()
     if (m_Editor->CustomSelectionCoords.empty() && m_Editor->ShowsCustomSelection) return;
     m_Editor->CustomSelectionCoords.clear();
     m_Editor->CustomSelectionColor = CGameCtnEditorCommon::kMarkColor;
-    m_Editor->ShowsCustomSelection = true; // a script may have hidden the marks, but those of the next script are shown
+    m_Editor->ShowsCustomSelection = true; // shows marked cells again, because the script may have hidden them
     if (m_Editor->Challenge && m_Editor->Challenge->Grid) ::ShowCustomSelection(*m_Editor);
 }
 

@@ -37,7 +37,7 @@ private:
     CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> m_AllItems; // the items in AnchorData
     // The blocks in `Blocks`, and then new blocks that this run of the script has used.
     CFastBuffer<CMwNodRef<CGameCtnBlock>> m_KnownBlocks;
-    std::unordered_map<const CMwNod*, u32> m_BlockPlaces; // indices in m_KnownBlocks; empty until a path is needed
+    std::unordered_map<const CMwNod*, u32> m_BlockPlaces; // indices in m_KnownBlocks; FindBlockPath fills this map
 };
 
 bool IsPlaceableNonTerrain(const CGameCtnBlockInfo& model); // a block that users place, other than ground

@@ -18,7 +18,7 @@ class CPluginPages : public CMwNod {
     void OnInputEvent(const SInputValue& event);
     const GmVec3& GetWindowPosition() const { return m_WindowPosition; }
     void SetWindowPosition(const GmVec3& position);
-    // Finds the path to a layer that the script has made, or to a control on the page of such a layer.
+    // Finds the member path to a layer that the script has made, or to a control on the page of such a layer.
     bool FindLayerPath(const CMwNod& target, SMwMemberPath* path);
 
 private:

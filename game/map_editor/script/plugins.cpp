@@ -64,8 +64,8 @@ void CMapEditorPlugins::Update()
     const auto held = Hold(&m_Editor);
     const CMwNodRef<CMapEditorPlugins> self = this;
     if (!m_Editor.Challenge || !AskSaveFromScriptTask.IsIdle()) return;
-    // The map's type is only compared while the editor runs, because a dialog that interrupts it may still change the
-    // type.
+    // If the map has got another type, starts the script of this type. This waits until the editor runs again, because
+    // a dialog that interrupts it may change the type once more.
     const bool isRunning = m_Editor.GetStatus() == EEditorStatus::Running;
     if (isRunning && m_Editor.Challenge->GetMapType() != m_MapType) {
         if (const auto& parameters = m_Editor.Challenge->ChallengeParameters)

@@ -28,13 +28,13 @@ public:
     // The plug-in that is edited is CGameCtnEditorCommon::PluginToEdit. It does not run while its text is changed.
     void ChooseToEdit(const CFastStringInt& name);
     void MoveWindowToPluginOffset();                // moves the window of the edited plug-in to PluginOffset
-    CMwNodRef<CPlugFileTextScript> UnloadForEdit(); // returns null if no plug-in is chosen
+    CMwNodRef<CPlugFileTextScript> UnloadForEdit(); // returns null if no plug-in is chosen to be edited
     void LoadAgainAfterEdit();
 
     void StartMapType(); // ends the former script, and starts that of the map's type; the type for races has none
 
-    CGameTask AskSaveFromScriptTask; // asks whether a script may save; all scripts wait for the answer
-    bool MayScriptSaveMap = false;   // the map is saved once the editor goes on
+    CGameTask AskSaveFromScriptTask; // asks the user whether a script may save a file; until the answer, no script runs
+    bool MayScriptSaveMap = false;   // the user has agreed: the map is saved as soon as the editor runs again
 
 private:
     using FScript = CMwNodRef<CPlugFileTextScript>;
@@ -50,7 +50,7 @@ private:
     CGameCtnEditorCommon& m_Editor;
     const CMwNodRef<CMwCmdFastCall> m_Command;
     std::vector<FScript> m_Scripts;
-    std::vector<CMwNodRef<CSystemFid>> m_Files; // the files of m_Scripts; deleted ones keep their names here
+    std::vector<CMwNodRef<CSystemFid>> m_Files; // keeps the files of m_Scripts, so that even deleted ones have a name
     CGameCtnEditorPluginScriptHandler::FEvents m_Events;
     bool m_WasEditedLoaded = false;
     CFastStringInt m_MapType; // the map's type when StartMapType was last called

@@ -751,7 +751,7 @@ TEST_F(EditorPlugins, ClosingAPluginRemovesItsCustomSelection)
     EXPECT_EQ(Edit->CustomSelectionCoords.size(), 1u);
     Toggle(u"Marks");
     EXPECT_TRUE(Edit->CustomSelectionCoords.empty());
-    // the first call starts a plug-in that hides the marks of others, the second one ends it
+    // the first call opens a plug-in that hides marked cells, the second one closes it
     for (const bool isShown : { false, true }) {
         Toggle(u"Hides");
         Frames(2);
@@ -821,7 +821,7 @@ TEST_F(EditorPlugins, EachAnchorHasItsOwnId)
     EXPECT_EQ(ids.size(), 4u);
 }
 
-// A script that asks again in each frame does not close the question that the user is reading.
+// A script that tries to save the map in each frame does not close the question that the user is reading.
 TEST_F(EditorPlugins, SaveTheMapOnlyWhereTheUserAllows)
 {
     Write("Asks", EachFrame(R"(SaveMap("Sub/Mine", "Cup");)"));

@@ -7,7 +7,7 @@
 #include "game/map_editor/script/plugins.h"
 #include "system/fid.h"
 
-// Opens a plug-in that has just been saved, unless Reload has opened it already.
+// Opens a plug-in that has just been saved, unless ReloadAll has opened it already.
 static void OpenNewPlugin(CGameCtnEditorCommon& editor, const CFastStringInt name)
 {
     editor.PluginManager->ReloadAll();

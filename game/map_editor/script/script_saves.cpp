@@ -42,8 +42,8 @@ static CFastStringInt TakeBackName(const CGameCtnChallenge& map, CFastStringInt 
     return file;
 }
 
-// Joins both parts of the path, so that the map is saved where the question says, no matter how the script has cut the
-// path.
+// A script may divide the path of the file between `path` and `fileName` in any way. Both are joined first, so that the
+// question names the place where the map is then saved.
 void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fileName, const CFastStringInt& path)
 {
     const auto save = [](CMwNodRef<CGameCtnEditorCommon> asked, CFastStringInt file) -> CMwRoutine {

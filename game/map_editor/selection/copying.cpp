@@ -31,7 +31,8 @@ public:
     {
         for (const GmNat3& cell : m_Cells) m_Keys.insert(GetCellKey(cell));
     }
-    // Makes the macroblock. Returns null if no block is selected, and all selected ground is flat and on one level.
+    // Makes the macroblock. Returns null if the selection has no blocks, and its ground is the same flat ground
+    // everywhere.
     CMwNodRef<CGameCtnMacroBlockInfo> Run();
     std::vector<CGameCtnAnchoredObject*> GetItems() const;
     bool HasSpot(const SGameCtnAnimSlot& spot) const;
@@ -60,8 +61,8 @@ private:
     const CMwNodRef<CGameCtnMacroBlockInfo> m_Copy = new CGameCtnMacroBlockInfo;
 };
 
-// Returns the selected blocks other than ground, each once, in the order of the map. Clips are left out, because they
-// come by themselves.
+// Returns the selected blocks other than ground, each once, in the order of the map. Clips are left out, because the
+// editor adds them by itself.
 std::vector<const CGameCtnBlock*> CSelectionCapture::GetBlocks() const
 {
     std::vector<const CGameCtnBlock*> blocks;
@@ -125,7 +126,7 @@ std::vector<GmNat3> CSelectionCapture::GetGroundBeside(const CGameCtnBlock& bloc
     return cells;
 }
 
-// Returns whether a spot lies in a selected cell, or in the cell above one.
+// Returns whether a place for an animation lies in a selected cell, or in the cell above one.
 bool CSelectionCapture::HasSpot(const SGameCtnAnimSlot& spot) const
 {
     const GmVec3 position{ spot.YawAndPosition[1], spot.YawAndPosition[2], spot.YawAndPosition[3] };
@@ -233,7 +234,7 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
         if (base && block->Flags.IsGround)
             for (const GmNat3& cell : GetGroundBeside(*block, *base)) grounds.push_back(cell);
     if (base) AddGround(grounds, *base);
-    if (m_IsPuzzleOrSimple) return m_Copy; // users of limited editors build only blocks and ground
+    if (m_IsPuzzleOrSimple) return m_Copy; // users of the puzzle and simple editors build only blocks and ground
     for (const SGameCtnAnimSlot& spot : m_Map.AnimSlots)
         if (HasSpot(spot)) m_Copy->AddAnimationSlot(spot, m_Grid.CoordToWorldCorner(m_Corner));
     AddItems();
@@ -242,8 +243,8 @@ CMwNodRef<CGameCtnMacroBlockInfo> CSelectionCapture::Run()
     return m_Copy;
 }
 
-// Makes a macroblock of the selection. The cells are selected anew before, because what stands there may have changed
-// since.
+// Makes a macroblock of the selection. First selects its cells again, because blocks that were placed there since must
+// be selected as a whole.
 bool Capture(CGameCtnEditorCommon& editor, bool isCut)
 {
     if (editor.GetModes().Place != EPlaceMode::CopyPaste) return false;
@@ -266,7 +267,8 @@ void CutSelection(CGameCtnEditorCommon& editor)
 {
     if (!Capture(editor, true)) return;
     bool hasChanged = false;
-    // Items, spots and lanes are cut, too. In limited editors they stay, because the user cannot have placed any.
+    // Items, places for animations and traffic lanes are cut, too. In the puzzle and simple editors they stay, because
+    // the user cannot have placed any.
     const bool isWholeMap = !editor.IsPuzzleOrSimple();
     const CSelectionCapture selection(editor);
     if (isWholeMap) {

@@ -42,8 +42,8 @@ void ToggleOffZoneInDraggedBox(CGameCtnEditorCommon& editor, const SGameCtnSubCe
     editor.CommitChange();
 }
 
-// Returns the cells from the first to the last that have some off-zone, within the map, because a file may hold more
-// than fits there.
+// Returns the smallest box of cells around the off-zone. The box ends at the border of the map, because the off-zone in
+// a file may go on beyond it.
 static SGameCtnBoxVolume::SBox GetCellsOf(const SGameCtnBoxVolume& volume, const GmNat3& mapSize)
 {
     SGameCtnBoxVolume::SBox cells{ GetLastCell(mapSize), {} };

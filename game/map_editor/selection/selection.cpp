@@ -53,7 +53,7 @@ private:
     static constexpr s32 kPillar = -1;
     struct SStep {
         CGameCtnBlock* Block;
-        s32 Level; // the level above which the walk follows the ground to all sides, or kPillar
+        s32 Level; // the walk spreads to all sides over ground whose GetLevel() is higher than this; or kPillar
     };
 
     bool IsSelected(const GmNat3& cell) { return m_Marks.At(cell.x, cell.y, cell.z); }
@@ -95,7 +95,7 @@ private:
     std::unordered_multimap<u64, CGameCtnBlock*> m_Hidden; // by cell: non-ground blocks that GetBlockAt does not return
     // the lowest ground level of the selected cells, before this walk deselects any
     s32 m_LowestLevel = std::numeric_limits<s32>::max();
-    CellKeys m_RectGroups; // the rectangles that the walk has visited, by their corners
+    CellKeys m_RectGroups; // the rectangles of blocks (SRectGroup) that the walk has visited, by their corners
     std::vector<SStep> m_Open, m_Next;
 };
 

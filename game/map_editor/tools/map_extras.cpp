@@ -71,8 +71,8 @@ bool SMapExtras::SLane::operator==(const SLane& other) const
     return true;
 }
 
-// Takes the changes of one step back or forth in a list that may have changed since: removes what only `from` has, and
-// adds what only `to` has.
+// Undoes or redoes what one step has changed in a list: removes what only `from` has, and adds what only `to` has. All
+// else stays, because the list may have changed since that step.
 template <class T, class FRemove, class FAdd>
 static void ReplaceShare(const std::vector<T>& from, const std::vector<T>& to, FRemove remove, FAdd add)
 {
@@ -145,9 +145,9 @@ static bool SharesWay(const CPlugSpline3D& a, const CPlugSpline3D& b)
     return false;
 }
 
-// Keeps lanes that the user has changed since the undo step. `from` has the lanes to remove, and `to` those to add. If
-// the user has changed a lane of `from`, drops the lanes of `to` that run along it, and then also the lanes of `from`
-// that run along these.
+// Undo and redo remove the lanes in `from`, and add those in `to`. This function shortens both lists, because lanes
+// that the user has changed since must stay as they are: a lane that would take the place of a changed one is not
+// added, and the other lanes that it would replace are not removed.
 static void LeaveChangedLanes(const CPlugTrafficGraph& graph, FLanes& from, FLanes& to)
 {
     std::erase_if(to, [&](const SMapExtras::SLane& lane) {

@@ -8,9 +8,9 @@
 
 class CGameCtnEditorCommon;
 
-// The decals, lanes, clips, spots and ways of a map. Drawing them by hand makes no undo step. But placing a macroblock
-// may add some, and removing blocks or items may remove some. Undo then takes back only what that step has added or
-// removed, and what was drawn since stays.
+// The decals, traffic lanes, cut scenes, places for animations and ways of walking bodies on a map. Drawing them by
+// hand makes no undo step. But placing a macroblock may add some, and removing blocks or items may remove some. Undo
+// then takes back only what that step has added or removed, and what was drawn since stays.
 struct SMapExtras {
     SMapExtras() = default;
     explicit SMapExtras(const CGameCtnChallenge& map);

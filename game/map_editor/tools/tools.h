@@ -9,8 +9,8 @@ class CGameCtnBlockSkin;
 class CGameCtnEditorCommon;
 struct SEditorHelperDrawContext;
 
-// Deleting articles, setting skins and card decks, updating bases, taking pictures, and showing the properties of
-// blocks.
+// Deleting articles, setting skins and card decks, finding the bases of a map (CMapBases), taking pictures, and showing
+// the properties of blocks.
 
 // Asks whether to delete an article. Files of the game, and those that are protected, stay: a message says so.
 void AskDeleteArticle(CGameCtnEditorCommon& editor, CGameCtnArticle& article);

@@ -106,8 +106,8 @@ TEST(MapPropertyLabels, TellTheOrderOfWaypoints)
     EXPECT_EQ(list(), Texts());
 }
 
-// At the end of a change of the ground, the classic blocks that it removed come back where they fit, the highest first.
-// On one level, they come back in the order in which they went.
+// At the end of a change of the ground, ordinary blocks (EBlockKind::Classic) that it removed come back where they fit,
+// the highest first. On one level, they come back in the order in which they went.
 TEST_F(MapTools, ReplacedBlocksAreRestoredHighestFirst)
 {
     const GmNat3 cells[] = { { 4, 6, 4 }, { 6, 9, 4 }, { 8, 6, 4 } };

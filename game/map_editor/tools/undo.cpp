@@ -74,8 +74,8 @@ bool ChangeBack(CMapGrid& grid, CGameCtnBlock& block, const CGameCtnBlock& forme
     return isDriven;
 }
 
-// Returns whether a former block shares cells with others. When this is called, all blocks on the map belong to the
-// former state, except clips.
+// Returns whether the block `former`, which is to come back, shares cells with others. All blocks that do not belong to
+// the restored state are gone by then, except clips.
 bool SharesCells(const CMapGrid& grid, const CGameCtnBlock& former)
 {
     const CGameCtnBlockInfoVariant* const variant = former.GetVariant();
@@ -129,8 +129,8 @@ MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnCh
         const auto same =
             std::find_if(first, last, [&](const auto& it) { return IsSameBlock(*state.Blocks[it.second], *block); });
         if (same != last && (!block->Flags.IsGround || hasSameGround)) {
-            // A block that belongs to the puzzle itself is not changed back, because the author may have changed it
-            // since the state was stored.
+            // Blocks of the puzzle's author are not changed back: if `state` is a saved solution, the author may have
+            // given them other skins or properties since.
             const bool isAuthors = IsOriginalGroundFixed(editor) && IsBlockFixed(editor, *block);
             if (!isAuthors) *isOtherCourse |= ChangeBack(GetGrid(editor), *block, *state.Blocks[same->second]);
             former.erase(same);
@@ -214,9 +214,9 @@ struct SItemLinks {
     CGameCtnAnchoredObject* Item;
     CItems Others; // the items that `Item` is linked to in the state, sorted
 };
-// Returns the items of the map whose links differ from those in the state, with the links of the state. `now` tells
-// which item of the map stands for an item of the state. If two equal items are at the same place, `now` may name
-// either of them.
+// Returns the items whose links to other items must change, each with the links that it has in `state`. `now` tells
+// which item of the map stands for an item of `state`. If two equal items are at the same place, `now` may name either
+// of them.
 std::vector<SItemLinks> ListChangedLinks(const CGameCtnChallenge& state, const auto& now)
 {
     std::vector<SItemLinks> changed;
@@ -313,8 +313,8 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     };
     apply(std::exchange(Placement->MapExtrasChanges, {}), true); // takes back the changes that are in no step yet
     apply(changes, isUndo);
-    // Plug-ins may have changed the course in between, and changed it back. The map is not validated then, and so
-    // counts as changed, too.
+    // If the map is not validated, the course counts as changed, too: otherwise the map would not get back the results
+    // of the restored state. It has lost them if plug-ins have changed the course and then changed it back.
     isOtherCourse |= !Challenge->IsValidated();
     MarkChanged(isOtherCourse ? EChange::Course : EChange::Looks);
     App->UndoStack->OnRestored();

@@ -237,8 +237,8 @@ TEST_F(MapUndo, UndoAndRedoIncludeLanesAndClipsOfMacroblocks)
     }
 }
 
-// Undo and redo do not double lanes that the user has redrawn since. Lanes that no step has brought go with the next
-// undo, and do not come back.
+// Undo and redo add no second copy of a lane that the user has moved since. If a macroblock was placed without an undo
+// step, the next undo removes its lanes, and redo does not bring them back.
 TEST_F(MapUndo, UndoAndRedoDoNotDuplicateLanes)
 {
     CPlugTrafficGraph& graph = *Map->Traffic.Graph;

@@ -222,7 +222,7 @@ s32 CGameCtnEditorTraffic::FindPickedKey() const
 void CGameCtnEditorTraffic::UpdateCursor()
 {
     if (const auto point = CastCursorRay(*m_Editor, CursorVerticalOffset)) CursorCenterWorldPos = *point;
-    m_PickedKey = FindPickedKey(); // must come first, because Magnetize moves the cursor away from the mouse
+    m_PickedKey = FindPickedKey(); // must come first, because the cursor may then snap to a clip, away from the mouse
     MagnetizeCursorToClip();
 }
 
@@ -247,8 +247,8 @@ bool CGameCtnEditorTraffic::OnInputEvent(const SInputValue& event)
            OnDrag(event);
 }
 
-// Takes back points that were placed here. Otherwise the map's own undo would remove what was built before them. Older
-// points stay, because nothing would bring them back.
+// Takes back points that the user has placed since this tool was opened. Otherwise the map's own undo would remove what
+// was built before them. Older points stay, because nothing would bring them back.
 bool CGameCtnEditorTraffic::OnUndo(const SInputValue& event)
 {
     const EMapAction action = FindMapAction(event);

@@ -26,7 +26,7 @@ void CEditRequest::CommitChange(ESound sound)
 void CEditRequest::Refuse(const CFastStringInt& reason, bool isHeard)
 {
     if (isHeard) PlaySound(kRefused);
-    m_Input.ReleasePlaceAndDeleteKeys(); // otherwise a held key would go on building
+    m_Input.ReleasePlaceAndDeleteKeys(); // a key that is still held must not go on building after a refusal
     m_Input.IsLeftButtonDown = false;
     if (!reason.empty()) m_Editor.ShowMessage(reason, false);
 }
@@ -93,7 +93,8 @@ void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
     CFastStringInt reason;
     if (variant && variant->BlockUnitInfos.empty()) ::Refuse(&reason, u"This block cannot be placed on the ground.");
-    // While the rules are off, CanPlaceBlock checks nothing, so that a variant without cells is only found here.
+    // CanPlaceBlock allows everything while the rules for placing blocks are off, as with HackMixMapping. So a variant
+    // that has no cells is only refused here.
     if (!reason.empty()) Refuse(reason);
 }
 
@@ -157,7 +158,8 @@ void CEditRequest::PlaceItem()
                                 .Yaw = m_Event.CursorTo.Yaw.AngleFromSteps(),
                                 .Pitch = m_Event.CursorTo.Pitch,
                                 .Roll = m_Event.CursorTo.Roll,
-                                // An item whose model has no pivots must not move if the model gets some later.
+                                // An item whose model has no pivots gets the number for none, so that the item does not
+                                // move if the model gets pivots later.
                                 .PivotIndex = model->PivotPositions.empty() ? 0xFFFFFFFF : m_Editor.CurrentPivot };
     if (PlaceAnchoredObject(m_Editor, *model, place, linked, true)) return CommitChange(kPlaced);
     Refuse();
@@ -211,7 +213,7 @@ void CEditRequest::Delete()
 
 bool CEditRequest::DeletePickedItem()
 {
-    // Only a picked item is removed, otherwise the user would not see which one it is.
+    // Only modes that pick what is under the mouse remove items. Otherwise the user would not see which one it is.
     if (!m_Modes.PicksUnderMouse()) return false;
     const CMwNodRef<CGameCtnAnchoredObject> item = m_Editor.PickedItem.Get();
     m_Editor.PickedItem = nullptr;

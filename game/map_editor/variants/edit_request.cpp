@@ -100,7 +100,8 @@ void CEditRequest::TakeNextPivot()
     m_Editor.IsPivotChosen = true;
 }
 
-// Keys, and changes of the level, move the cursor by at most one cell along z or, if z stays the same, along x.
+// When the cursor is moved without the mouse, or changes its level, it goes at most one cell further: along z or, if z
+// stays the same, along x.
 void CEditRequest::LimitMoveToOneCell()
 {
     if (!(m_Event.MovesCursor && !m_Event.CursorFollowsMouse) && !ChangesLevel()) return;

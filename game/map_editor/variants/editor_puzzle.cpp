@@ -67,7 +67,7 @@ void CGameCtnEditorPuzzle::OnBlockPlacedOrRemoved(const CGameCtnBlock& block, bo
     article->UpdateAmountString({ .Current = true, .Max = true });
 }
 
-// Also takes the blocks that the player has placed before out of the stock, because the map's numbers include them.
+// The map stores the full stock, so the blocks that the player has already placed are taken out of it here.
 void CGameCtnEditorPuzzle::BuildInterface()
 {
     CGameCtnEditorFree::BuildInterface();
@@ -79,7 +79,7 @@ void CGameCtnEditorPuzzle::BuildInterface()
 bool CGameCtnEditorPuzzle::IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to) const
 {
     if (Kind != EMapEditor::Puzzle || model.IsTerrain()) return false;
-    // no block can stand outside the grid, whatever the stock
+    // returns false outside the grid, because blocks are refused there for another reason than the stock
     if (!GetGrid(*this).IsInSize(from) || !GetGrid(*this).IsInSize(to)) return false;
     u32 needed = 0;
     for (u32 x = std::min(from.x, to.x); x <= std::max(from.x, to.x); ++x)
@@ -128,8 +128,8 @@ bool CGameCtnEditorPuzzle::SweepBlocks(bool saves)
         const CBlockLeftoversRemoval together(*this);
         for (const auto& block : blocks) hasRemoved |= GetGrid(*this).HasBlock(*block) && RemoveBlock(*block, false);
     }
-    // Without `saves`, plug-ins get no event here: the caller is a plug-in itself, or code that reports the change
-    // later.
+    // Without `saves`, plug-ins are not told here that the map has changed: the caller is a plug-in itself, or code
+    // that reports the change later.
     const CScopedValue quiet(Placement->SkipsPluginEvents, !saves);
     if (hasRemoved) saves ? CommitChange() : OnMapModified();
     return hasRemoved;

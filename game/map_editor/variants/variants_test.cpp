@@ -627,8 +627,8 @@ TEST_F(MapBuilding, CutInAPuzzleKeepsWhatTheAuthorHasPlaced)
     EXPECT_EQ(Map->AnchoredObjects.size(), 2u);
 }
 
-// A bridge can also stand over blocks that let its pillars pass. Such blocks do not change if the map's author has
-// placed them.
+// A bridge can also stand over blocks that let its pillars pass. Such a block takes another variant then, but not if
+// the map's author has placed it.
 TEST_F(MapBuilding, BridgePillarsLeaveTheAuthorsBlocksAsTheyAre)
 {
     const auto [bridge, post, shed] = AddBridge();

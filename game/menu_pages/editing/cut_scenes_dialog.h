@@ -3,7 +3,8 @@
 #include "game/clips/tracker_context.h"
 #include "game/menus/menus_part.h"
 
-// Whether cut scenes can only be edited once a ghost was recorded, and whether there is one.
+// If AreNeededToEdit is set, the player must record a ghost before editing cut scenes. HasGhostForClips and
+// HasGhostForGroups tell whether there is one for single clips, and for groups of clips.
 struct SCutSceneGhosts {
     bool AreNeededToEdit = false;
     bool HasGhostForClips = false, HasGhostForGroups = false;

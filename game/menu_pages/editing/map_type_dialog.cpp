@@ -206,7 +206,7 @@ void CMapTypeDialog::DialogSetChallengeType_StylePicked()
 
 static void MoveToHead(std::array<CFastStringInt, 3>& recent, const CFastStringInt& text)
 {
-    // if `text` is not in the list, the last entry is dropped
+    // if `text` is not in the list, it replaces the last entry, which is the oldest one
     const auto found = std::find(recent.begin(), recent.end() - 1, text);
     std::rotate(recent.begin(), found, found + 1);
     recent[0] = text;

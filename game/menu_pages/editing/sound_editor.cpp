@@ -80,7 +80,7 @@ struct SValueControls {
             column, row);
     }
 
-    u32 AddRows(CControlGrid& grid, CMwNod& object, CNames names, u32 row = 0) const // returns the next row
+    u32 AddRows(CControlGrid& grid, CMwNod& object, CNames names, u32 row = 0) const // returns the first free row
     {
         for (const char* name : names) {
             AddLabel(grid, name, WidenLatin1(name), 0, row);
@@ -116,7 +116,7 @@ CSoundEditor::~CSoundEditor()
 {
     StopPreview();
     if (m_ListAndValuesGrid)
-        m_ListAndValuesGrid->RemoveAllControls(); // the list in the grid calls this object, which is about to go
+        m_ListAndValuesGrid->RemoveAllControls(); // otherwise the list in the grid would still call this object
 }
 
 void CSoundEditor::EditSoundInit()

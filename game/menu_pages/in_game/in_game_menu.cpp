@@ -51,8 +51,8 @@ MW_PART_TABLE(CInGameMenu, MenusPart<CInGameMenu>) = { 0x060, {
 } };
 // clang-format on
 
-// Further dialogs. Each replaces the menu, so the code that has opened the menu goes on waiting. The game resumes after
-// the dialog.
+// The dialogs that open from the menu, and take its place. The code that has opened the menu goes on waiting for an
+// answer. When the player closes the dialog, this answer is kInGameResume, so the game goes on.
 
 static constexpr const char* kResume = "DialogInGameMenu_OnResume";
 

@@ -158,7 +158,8 @@ TEST_F(InGameMenus, MapListDialogReturnsTheChosenMap)
     asking.Resume();
     EXPECT_EQ(choice.Action, SChoice::None);
 
-    // A click on the list does no harm after the question was withdrawn: the list takes a moment to fade.
+    // When the routine that asks is destroyed, its dialog closes, but the list takes a moment to fade. A click on the
+    // list must do no harm then.
     asking = ask(Menus.Get(), &choice);
     asking.Resume();
     asking = {};
@@ -243,7 +244,7 @@ TEST_F(InGameMenus, AnalogSettingsAreStoredForEachVehicle)
     dialog.DialogInputSettings({}, false);
     WriteMember(*Menus, "DialogInputSettings_AnalogSensitivity", 1.7f);
     Press(Menus->Dialogs, "ButtonQuit");
-    // no map names a vehicle, so the dialog has changed the settings that belong to none
+    // no map is loaded that names a vehicle, so the dialog has changed the settings that belong to no vehicle
     EXPECT_EQ(Vehicle().AnalogSensitivity, 1.7f);
     EXPECT_EQ(Vehicle(car).AnalogSensitivity, 2);
 

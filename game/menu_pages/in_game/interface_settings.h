@@ -4,8 +4,8 @@
 #include "game/menus/menus_part.h"
 
 // The settings for the crosshair and for the colours of other players. Every change goes into the profile at once, and
-// the running game is told. Only a typed name of the crosshair waits for a change of another crosshair setting, or for
-// "OK", which also saves the profile.
+// the running game is told. The only exception is a crosshair name that the player types: it is stored with the next
+// change of another crosshair setting, or with "OK". "OK" also saves the profile.
 class CInterfaceSettingsDialog : public CGameMenusPart {
     MW_PART(CInterfaceSettingsDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

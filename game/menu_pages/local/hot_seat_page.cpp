@@ -37,7 +37,7 @@ CGameControlGridCard* CHotSeatPage::FindGrid() const
 void CHotSeatPage::Clean()
 {
     EmptyPageGrid(FindGrid());
-    m_AreSettingsLoaded = false; // the next player who opens the page may be another one
+    m_AreSettingsLoaded = false; // the settings are loaded anew, because another player may open the page next
 }
 
 // The page.
@@ -107,7 +107,7 @@ void CHotSeatPage::MenuHotSeatCreate_LoadSettings()
     HotSeatTries = profile->HotSeat.Rounds;
 }
 
-// The written value does not matter, because there are only two modes.
+// Changes to the other mode. The written value does not matter, because there are only two modes.
 void CHotSeatPage::SwitchToOtherMode(const EMode&)
 {
     m_Mode = m_Mode == EMode::TimeLimit ? EMode::Rounds : EMode::TimeLimit;

@@ -191,7 +191,8 @@ TEST_F(LocalPages, EachReplayActionGivesItsAnswerCode)
     }
 }
 
-// A replay of a single run without positions can only be validated.
+// A replay may hold the inputs of a single race, but not the positions of the car. It can then only be validated, and
+// not watched.
 TEST_F(LocalPages, NotEveryReplayCanBeWatched)
 {
     const char* const controls[] = { "ButtonView",  "ButtonEdit",       "ButtonSimpleEdit", "ButtonPlay",

@@ -71,8 +71,8 @@ void CMultiLocalPage::ShowPlayers()
         MenuMultiLocal_SetUsedPlayersCount[i] = screens.GetScreenCount() == i + 2;
 }
 
-// Sets the number of players to that of the button that was just pressed: the only one whose state in `counts` does not
-// agree with the present number.
+// Sets the number of players after a click on one of the buttons. `counts` holds the states of all buttons, and the
+// click has switched one of them. So the clicked button is the only one that does not agree with the present number.
 void CMultiLocalPage::OnCountPressed(const FCounts& counts)
 {
     auto& screens = Menus.Part<CSplitScreenPages>();

@@ -36,7 +36,7 @@ MW_PART_TABLE(CReplayDialogs, MenusPart<CReplayDialogs>) = { 0x16E, {
     ANSWER(DialogViewReplay_OnShootVideo, EAction::kVideo),
     ANSWER(DialogViewReplay_OnBack, EAction::kBack),
     ANSWER(DialogViewReplay_OnExportToValidate, EAction::kExport),
-    ANSWER(DialogViewReplay_OnExportChallengeAndReplay, 62), // a number that EReplayAction does not name
+    ANSWER(DialogViewReplay_OnExportChallengeAndReplay, 62), // no code handles 62, so the player returns to the menus
     FIELD(DialogViewReplay_ReplayTime, .Access = kRead),
 } };
 // clang-format on

@@ -22,8 +22,8 @@ class CSplitScreenInputDevices : public CGameMenusPart {
 
         bool IsKeyboard() const;
     };
-    // Lists the keyboards and pads that are plugged in. If the list has changed, the screens get the devices in the
-    // usual order.
+    // Lists the keyboards and pads that are plugged in. If the list has changed, the first screen gets the first
+    // device, the second screen the second one, and so on.
     void Refresh();
     const SDevice& GetDevice(u32 screen) const;
     u32 CountKeyboards(u32 screenCount) const;

@@ -107,7 +107,8 @@ void CSplitScreenPages::SplitScreen_Layout()
     SetControlVisible(FindControlByName(frame, "FrameSettingsButtons"), hasDevices);
     SetControlVisible(FindControlByName(frame, "FrameGridProfiles"), hasSeats);
     SetControlVisible(FindControlByName(frame, "FrameOrientation"), m_ScreenLayout.Count == 2);
-    // Two screens, one above the other, both reach across the middle, so no score fits there.
+    // If two screens lie one above the other, the score cannot stand in the middle, because both screens reach across
+    // it. The score then moves to the left.
     const bool isMiddleTaken = m_ScreenLayout.Count == 2 && m_ScreenLayout.AreStacked;
     if (isMiddleTaken && m_ScorePosition == EScorePosition::Middle) m_ScorePosition = EScorePosition::Left;
     for (CGameControlGridCard* const grid : FindSeatGrids()) SetControlVisible(grid, false);

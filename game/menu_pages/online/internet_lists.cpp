@@ -212,7 +212,8 @@ static void MenuInternetLeague_FindPlayerParams(CGameMasterServerRequestParams& 
     params.Set("ns", text);
 }
 
-// Opens the dialog for a search. The session waits until the dialog is closed.
+// Opens the dialog for a search. ChooseOnInternet, which waits for the player's choice, then also waits until the
+// dialog is closed.
 void CInternetLists::ShowSearchDialog(EList list, const char* type, FSetSearchText setSearchText)
 {
     const CGameControlGridCard* const grid = Menus.Part<CInternetPage>().FindGrid(kLists[list].Frame);

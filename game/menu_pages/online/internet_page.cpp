@@ -210,7 +210,8 @@ static CFastStringInt JoinSteps(std::span<const CFastStringInt> steps)
 }
 
 // `steps` names the player's zones, the largest first, such as World, Spain, Madrid. Returns the zones down to the
-// country: World, Spain. France and Germany are divided further, so there only the last zone is left out.
+// country: World, Spain. For players in France and Germany, returns all zones but the last one, because these countries
+// are divided into further zones.
 static std::span<const CFastStringInt> CutToCountry(std::span<const CFastStringInt> steps)
 {
     if (steps.size() < 2) return steps;

@@ -121,7 +121,8 @@ void CLadderLists::MenuInternetLeague_OnLadderZoneSelected()
     Menus.Part<CInternetPage>().ReloadIfVisible(kZonesLadder);
 }
 
-// Returns the index of a zone in the ranking of its parent, or 0 if the zone is not in what has arrived.
+// Returns the index of the zone `name` in `list`, the ranking of the zones in its parent. Returns 0 if the zone is not
+// in the part of the ranking that the master server has sent.
 static u32 FindRankingOf(const CGameRemoteBuffer* list, const CFastStringInt& name)
 {
     CMwNodRef<CMwNod> entry;
@@ -147,7 +148,7 @@ void CLadderLists::MenuInternetLeague_OnLadderHierarchyUp()
                              std::max(grid->GetItemsPerPage(), 1u));
 }
 
-// Rankings that have arrived.
+// Rankings that the master server has sent.
 
 void CLadderLists::MenuInternetLeague_OnZonesLadderPage(bool isArrivedPageShown)
 {
@@ -178,9 +179,9 @@ void CLadderLists::MenuInternetLeague_OnPlayersLadderPage(bool isArrivedPageShow
     CorrectRankingCurve(*list);
 }
 
-// `entry` is a player on the ladder of `zone`. The ranking curve of the zone tells which rank a number of points gives.
-// If the curve has a key for the points of this player, this key gets the player's rank. Returns false if nothing has
-// changed.
+// Corrects the ranking curve of `zone`, which tells the rank for a number of points. `entry` is a player on the ladder
+// of the zone, with points and rank. If the curve has a key for these points, the key gets this rank. Returns false if
+// nothing has changed.
 static bool MenuInternetLeague_StoreOwnLadderRanking(const CMwNod& entry, CGameLadderScores& scores,
                                                      const CFastStringInt& zone)
 {

@@ -263,7 +263,7 @@ TEST_F(OnlinePages, ZoneCardsAndUpButtonChangeTheZone)
     EXPECT_EQ(page.MenuInternet_BrowseZonePath, u"World");
 }
 
-// Lists that nobody sees ask for nothing.
+// Lists that are not in view send no requests to the master server.
 TEST_F(OnlinePages, RequestOnlyTheListsInView)
 {
     const SLists lists = AddLists();

@@ -30,7 +30,7 @@ class CSessionMenus : public CGameMenusPart, public SGameNetMenus {
 
     void SetResultToJoinServer(CGameNetServerInfo& server);
     void ForgetResult();
-    CGameCtnMenus::CAnswer SearchAnswer; // ShowServerInfoCard waits for this answer
+    CGameCtnMenus::CAnswer SearchAnswer; // the answer to the search dialog, for which ShowServerInfoCard waits
 
     void ShowInternetPage(bool startsAtInitialZones) override;
     void ShowLanPage() override;

@@ -93,7 +93,7 @@ CPlatformScene::CPlatformScene(CGameCtnMenusDrovaSphere& menus)
 
     m_Menu->CustomAttachFrame = [this](CGameMenuFrame& frame) { OnFrameShown(frame); };
     m_Menu->CustomDetachFrame = [this](CGameMenuFrame& frame) { OnFrameHidden(frame); };
-    // Also takes in the page that the menu shows already, because CustomAttachFrame is only called for later pages.
+    // Takes in the page that the menu shows already, because the menu calls CustomAttachFrame only for later pages.
     if (CGameMenuFrame* const shown = m_Menu->GetCurrentFrame(); shown && shown->GetIsVisible()) OnFrameShown(*shown);
 }
 

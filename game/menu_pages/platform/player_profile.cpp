@@ -99,8 +99,8 @@ CMwRoutine CSessionPlayersDialog::Run()
     }
 }
 
-// Carries out `request` for `player`, who was shown at the click: somebody else may be shown by the time of the answer.
-// Returns true if the dialog has to close then.
+// Carries out `request` for `player`, whom the dialog showed when the user clicked. The dialog may show somebody else
+// by the time the user has answered the question. Returns true if the dialog has to close then.
 CMwRoutineOf<bool> CSessionPlayersDialog::HandleRequest(ERequest request, CMwNodRef<CGamePlayerInfo> player)
 {
     if (request == ERequest::Kick || request == ERequest::Ban)

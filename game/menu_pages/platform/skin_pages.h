@@ -17,7 +17,7 @@ class CSkinPages : public CGameMenusPart, private SGameMenuInputWatcher {
     static CMwRoutine MenuProfile_ChooseSkin(CMwNodRef<CGameCtnMenus> menus);
 
     bool HoldsUnsavedSkin() const;
-    CGameMenuSkinChooser* GetChooser() const { return m_Chooser.Get(); } // null while there is none
+    CGameMenuSkinChooser* GetChooser() const { return m_Chooser.Get(); } // null unless the player is choosing a skin
 
 private:
     void MenuSkinChooser();

@@ -134,9 +134,9 @@ void CStartPage::ShowFrame()
     Menus.ShowPageFrame(frame);
 }
 
-// Shows the stations, or the titles if there are no stations. The station of the loaded title gets the focus. But when
-// the program shows the page for the first time, no station has the focus, and the middle one is in view. If the
-// profile is new, the station after the platform's own one gets the focus then.
+// Shows the stations, or the titles if there are no stations. The station of the loaded title gets the focus. When the
+// program shows the page for the first time, no station gets the focus, and the middle one is in view. But if the
+// profile is new, the station after the platform's own one gets the focus that time.
 void CStartPage::ShowStationsOrTitles()
 {
     const CGameStations* const stations = GetPlatform() ? GetPlatform()->GetStations() : nullptr;

@@ -42,7 +42,7 @@ void CCampaignLists::ShowNoCampaign() const
 
 static void QuietToolBar(const CGameCtnMenus& menus)
 {
-    constexpr u32 kProfileNews = 2; // a bit for SetToolBarForced; the game clears this bit, but never sets it
+    constexpr u32 kProfileNews = 2; // this bit would keep the tool bar open; the game clears it, but never sets it
     if (menus.App && menus.App->SystemOverlay) menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
 }
 

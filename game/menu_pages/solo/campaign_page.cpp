@@ -105,7 +105,7 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
     const CFastStringInt title =
         form == EForm::Coop ? u"" : Translated(form == EForm::Solo ? u"Play Solo" : u"Group Play");
     Menus.SetupCardHeader(frame, title, {}, {});
-    // SetupCardHeader keeps the former title if the new one is empty.
+    // SetupCardHeader ignores an empty title, so the page would still show the title of its last visit.
     if (title.empty()) SetCardTitleByName(frame, "CardHeader", title);
     if (form != EForm::Coop) Menus.CurrentPage = form == EForm::Solo ? EMenuPage::Campaign : EMenuPage::GroupCampaign;
     BindMenuControls(
@@ -124,7 +124,7 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
           { "ButtonNext", "MenuCampaignChallenges_OnChallengeGridNextPage" },
           { "ButtonToggleLadder", "MenuCampaignChallenges_OnToggleLadder", { .IsHidden = form != EForm::Solo } } });
     MenuCampaign_Init();
-    constexpr u32 kProfileNews = 2; // a bit for SetToolBarForced; the game clears this bit, but never sets it
+    constexpr u32 kProfileNews = 2; // this bit would keep the tool bar open; the game clears it, but never sets it
     if (Menus.App && Menus.App->SystemOverlay) Menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
     Menus.ShowPageFrame(frame);
     MenuCampaign_Update();
@@ -201,7 +201,7 @@ void CCampaignPage::MenuSolo_SetMode(u32 group)
     MenuCampaign_SavePage();
     m_Group = group;
     MenuCampaign_LoadPage();
-    // Resets the scroll position, because it belongs to the former group.
+    // Resets the scroll position, because it belongs to the group that was shown before.
     if (CControlFrameAnimated* const slide = FindSlide(Menus)) slide->ResetScroll();
     MenuCampaign_Update();
 }
@@ -286,7 +286,8 @@ void CCampaignPage::UpdateCardOptions()
         mapCard->RemoveAllowed = isOwn;
         mapCard->RemoveHook = {};
         if (isOwn) mapCard->RemoveHook = { *this, &CCampaignPage::AskToRemoveMap };
-        Menus.Part<CCardLeagues>().ShowLeagueOnMapCard(*mapCard); // the records may have come just now
+        // Also shows the records that the master server has sent since the last update.
+        Menus.Part<CCardLeagues>().ShowLeagueOnMapCard(*mapCard);
     }
 }
 
@@ -307,7 +308,7 @@ void CCampaignPage::SlideToCurrentPage(s32 startPageOffset)
     CGameControlGridCard* const grid = FindGrid();
     if (!slide || !grid) return;
     if (startPageOffset == 0 && slide->IsScrolling())
-        return; // the maps are only shown anew, so the page goes on sliding
+        return; // the maps are only refreshed, so the page that was turned goes on sliding
     const SMapWindow window(grid->GetItemsPerPage(), u32(GetMaps().size()), m_Page);
     slide->ResetScroll();
     const CGameControlCard *const first = grid->GetCard(0), *const next = grid->GetCard(window.MapsPerPage);

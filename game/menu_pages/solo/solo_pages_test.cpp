@@ -223,7 +223,7 @@ TEST_F(SoloPages, CampaignsOpenFromTheListAndLeadBack)
     Press(Menus->Menus, "CardBack");
     Press(Menus->Menus, "CardBack");
     EXPECT_EQ(GetShown(Menus->Menus), "FrameMain");
-    Open(); // Open shows the campaign at once, without the list of campaigns, so the way back leads past that list
+    Open(); // Open skips the list of campaigns, so "CardBack" leads to the main page
     Press(Menus->Menus, "CardBack");
     EXPECT_EQ(GetShown(Menus->Menus), "FrameMain");
 }
@@ -311,7 +311,7 @@ TEST_F(SoloPages, ClickedAchievementBecomesTheScoreToBeat)
         PressOnCard(players, 0);
 
         FramesUntil([&] { return achievements.GetNodToDisplay(0); });
-        // With DoSelectionOnChildsCount, this card could not be selected, because its ChildsCount is 0.
+        // This card has a ChildsCount of 0, so it can only be selected if DoSelectionOnChildsCount is false.
         WriteMember(*achievements.GetCard(0), "DoSelectionOnChildsCount", false);
         achievements.GetCard(0)->SetSelectionEnabled(true);
         PressOnCard(achievements, 0);

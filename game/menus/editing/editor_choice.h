@@ -8,7 +8,8 @@ class CEditorChoice : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     bool DoesPlayerWantToChoose() const; // whether the player wants to be asked; if not, the editor has all tools
-    // `simpleAction` and `advancedAction` name the actions of the menus that follow the two answers.
+    // Asks the player how to edit. `simpleAction` and `advancedAction` name the actions of the menus that run if the
+    // player chooses the simple way, or all tools.
     CGameCtnMenus::CAnswer DialogChooseEditor_Show(const char* simpleAction, const char* advancedAction);
 
     enum EAnswer : u32 { kAdvanced = CDialogLayer::kOk, kSimple = 3 };

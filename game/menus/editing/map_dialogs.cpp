@@ -144,7 +144,7 @@ CGameCtnMenus::CAnswer CMapDialogs::DialogDisplayChallengeCard()
 static void ShowThumbnail(CControlLabel* label, std::span<const u8> jpeg)
 {
     if (!label) return;
-    label->Bitmap = {}; // removes the picture of another map
+    label->Bitmap = {}; // removes the picture of the map that the card has shown before
     if (const CMwNodRef<CPlugFileImg> image = DecodeImage(EImageCodec::Jpeg, jpeg)) {
         label->Bitmap = new CPlugBitmap;
         label->Bitmap->SetImage(image.Get());

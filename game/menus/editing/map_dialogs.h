@@ -5,7 +5,8 @@
 
 class CControlContainer;
 
-// Dialogs for the medals, the difficulty and the password of a map, and a card that shows what the map has.
+// Dialogs for the medals, the difficulty and the password of a map, and a card with facts about the map, such as its
+// author, its medals and its music.
 class CMapDialogs : public CGameMenusPart {
     MW_PART(CMapDialogs, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;

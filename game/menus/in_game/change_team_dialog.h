@@ -6,7 +6,8 @@
 struct STeamsToJoin {
     struct SPlayer {
         CFastStringInt Name;
-        u32 ItemNat1 = 0; // copied to `Nat1` of the player's list item, which menus can show; no code sets `Value`
+        // Becomes `Nat1` of the player's list item, which menus can show. No code sets ItemNat1.
+        u32 ItemNat1 = 0;
     };
     struct STeam {
         CFastStringInt Name, DisplayName;

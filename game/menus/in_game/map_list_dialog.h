@@ -19,7 +19,7 @@ class CMapListDialog : public CGameMenusPart {
         enum EAction { None, SetNextMap, JumpToMap } Action = None;
         u32 Map = 0;
     };
-    // Returns the action None if no map is chosen, or not in time.
+    // Returns the action None if the player chooses no map within `timeLimitMs`.
     static CMwRoutineOf<SChoice> DialogMapList(CMwNodRef<CGameCtnMenus> menus, std::vector<SServerMap> maps,
                                                bool decidesAlone, u32 timeLimitMs);
 

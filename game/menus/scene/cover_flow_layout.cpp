@@ -49,7 +49,8 @@ GmIso4 PlaceInRow(const SLayout& layout, const SCoverFlowItem& item)
     return place;
 }
 
-// Places items on a dish that is curved only sideways. The item that has the focus moves towards the middle.
+// Places items on a wall that is bent to the left and right of its middle, but straight from top to bottom. The item
+// that has the focus moves towards the middle.
 GmIso4 PlaceOnDish(const SLayout& layout, const SCoverFlowItem& item)
 {
     const SCoverFlowZoom& zoom = item.Zoom;

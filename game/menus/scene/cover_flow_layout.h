@@ -20,7 +20,7 @@ struct SCoverFlowZoom {
 };
 
 struct SCoverFlowItem {
-    // how far the item is from the middle, in steps; in the arrangement Free: in scene units
+    // how far the item is from the middle, in cells; in the arrangement Free: in scene units
     float XFromMiddle = 0, YFromMiddle = 0;
     float Focus = 0;           // 1 if the item has the focus, else 0; changes gradually
     SCoverFlowZoom Zoom;       // its Kind is None while this item does not zoom

@@ -12,7 +12,7 @@ class CPlugSound;
 struct SInputValue;
 
 struct SMenuSceneItem {
-    float X = 0, Y = 0;      // the item's first cell; in a group with free places, its position
+    float X = 0, Y = 0;      // the item's top left cell; in the arrangement Free, its position
     s32 Size = 1;            // the width and the height of the item, in cells
     bool IsEditable = false; // false: the player cannot move, resize or clear the item
     CMwNodRef<CPlugSolid> Model = {};
@@ -21,7 +21,7 @@ struct SMenuSceneItem {
     CMwNodRef<CMwNod> Node = {};                     // the object that the item stands for
 };
 
-// A sound that goes on for as long as it is wanted.
+// Plays a sound for as long as Update is called with `isWanted` = true.
 class CMenuSceneSoundLoop {
 public:
     CMenuSceneSoundLoop() = default;
@@ -170,7 +170,7 @@ private:
         SCoverFlowZoom::EKind Kind = SCoverFlowZoom::None;
         CMenuSceneGroup* Group = nullptr;
         s32 Item = -1;
-        std::optional<u32> Start = {}; // when the zoom began, in ms; set in the next frame
+        std::optional<u32> Start = {}; // when the zoom began, in ms; empty until the first frame after StartZoom
     } m_Zoom;
     u32 m_Now = 0;
 

@@ -73,7 +73,8 @@ TEST_F(CSphereScene, EachMouseWheelNotchEnlargesTheItem)
     CMenuSceneGroup& group = AddGroup(CGameCoverFlowDesc::Grid, { { 0, 0 }, { 1, 0 } });
     View.SetCurrentGroup(group, 1);
     View.OnKey({ Input("_LControl"), 1 });
-    for (u32 i = 0; i < 3; ++i) View.OnKey(RealInput(Input("_MouseZ"), 1)); // the item can only grow twice
+    // The item grows from 1 to 3 cells. The third notch does nothing, because 3 is the largest size.
+    for (u32 i = 0; i < 3; ++i) View.OnKey(RealInput(Input("_MouseZ"), 1));
     Press(Input("_Right"));
     View.OnKey({ Input("_LControl"), 0 });
     std::string log;

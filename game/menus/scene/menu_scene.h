@@ -31,8 +31,8 @@ public:
     CScene3d* GetScene() const;
     CSceneCamera* GetCamera() const;
 
-    // The views that the scene offers: one for each of its places for cameras, up to kMaxViews, or a usual one if it
-    // has none.
+    // The views that the scene offers: one for each CSceneLocationCamera in it, up to kMaxViews, or a default one if
+    // there is none.
     struct SView {
         SHmsCameraDesc Desc = {};
         GmRect FovRect = { -1, -1, 1, 1 };

@@ -3,20 +3,21 @@
 #include "core/nod_link.h"
 #include "game/menus/drovalink3d_style.h"
 
-// A style in the scene that uses it. As long as the object lives, the scene holds the models of the style's boxes.
+// Adds the models for the boxes of a style to a scene. The destructor releases them.
 class CMenuBoxModels {
 public:
     CMenuBoxModels(CScene3d& scene, const CMwNodRef<CGameDrovalink3dStyle>& style);
     CMenuBoxModels(const CMenuBoxModels&) = delete;
     ~CMenuBoxModels();
 
-    // Makes `handle` hold this style for this scene. Keeps the present object if it fits. Without a style, `handle`
-    // becomes null.
+    // Makes `handle` hold an object for this scene and this style. Creates a new one only if the present one has
+    // another scene or style. Without a style, `handle` becomes null.
     static void Ensure(std::shared_ptr<CMenuBoxModels>& handle, CScene3d& scene,
                        const CMwNodRef<CGameDrovalink3dStyle>& style);
 
     s32 FindBoxStyle(CMwId name) const; // -1: none
-    // Adds a box that FindBoxStyle has found. Returns its number in the scene, or kNoPlace if the box has no model.
+    // Adds a box to the scene. `boxStyle` comes from FindBoxStyle. Returns the number of the box in the scene, or
+    // kNoPlace if there is no model for it.
     u32 AddBox(s32 boxStyle) const;
     const CMwNodRef<CGameDrovalink3dStyle> Style;
 

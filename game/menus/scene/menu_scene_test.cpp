@@ -66,7 +66,7 @@ TEST_F(CMenuScenes, EnableShadowsThatAMapHasSwitchedOff)
     CRecordingViewport viewport;
     ConfigureMenuShadowGroups(viewport);
     CHmsShadowGroup& moving = *viewport.Config->ShadowGroups[0];
-    moving.GroupFlags.Enable = false; // the scene of a map has switched this group off
+    moving.GroupFlags.Enable = false; // as if the scene of a map had switched off this shadow group
     CGameMenuScene scene({ .Viewport = &viewport });
     scene.LoadScene(nullptr);
     EXPECT_TRUE(moving.GroupFlags.Enable);

@@ -240,7 +240,8 @@ void CGameMenuSceneDrovaSphere::UpdateDrag(CMenuSceneGroup& group, bool isDraggi
     m_IsScenePressed = false;
 }
 
-// Gives the focus to the nearest item. In the direction of `push`, a quarter of the way to the next item is enough.
+// Gives the focus to the item that is nearest to the scroll position. While the list still slides in the direction of
+// `push`, the next item gets the focus after a quarter of the way to it.
 void CGameMenuSceneDrovaSphere::SnapFocus(CMenuSceneGroup& group, float push)
 {
     const float x = std::round(group.m_Scroll.x + (push > 0 ? 0.25f : push < 0 ? -0.25f : 0));

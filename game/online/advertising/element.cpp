@@ -55,7 +55,8 @@ void CImpressionCollector::Update(u32 frameMs)
 
 void CImpressionCollector::EndRuns()
 {
-    // The first Update counts the present frame. The second one finds nothing new, and so ends the runs.
+    // The first Update counts the present frame. The second one ends all runs, because nothing was measured since the
+    // first.
     Update(0);
     Update(0);
 }

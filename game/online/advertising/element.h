@@ -28,7 +28,9 @@ public:
     void AddMeasure(u32 instance, float size, float cosine);
     void Update(u32 frameMs); // to be called after each frame
     void EndRuns();
-    std::optional<SRun> PopFinished(); // takes a run that was long enough and has ended, the latest one first
+    // A run is a time in which an instance is in view without a break. PopFinished takes the last one that has ended,
+    // but leaves out those that were shorter than Limits.Time.
+    std::optional<SRun> PopFinished();
     void Clear();
     // whether the surface is in view, and has been without a break for longer than Limits.Time
     bool IsSeenLongEnough(u32 instance) const;

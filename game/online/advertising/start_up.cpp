@@ -1,4 +1,4 @@
-// Asks for the settings when advertising starts.
+// Asks the ad server for the settings when advertising starts.
 #include "core/text/encode.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"

@@ -45,7 +45,8 @@ std::vector<FTriangle> GetUprightTriangles(const CPlugVisual& visual, const CPlu
     return triangles;
 }
 
-// Returns the two directions, roughly along the axes, into which most of the surface looks.
+// Adds up the normals of all triangles that look roughly along +x, of those along -x, and so on. Returns the two
+// longest sums, which are the main directions of the surface.
 std::array<GmVec3, 2> FindMainDirections(std::span<const FTriangle> triangles)
 {
     constexpr float kAny = 0.01f;

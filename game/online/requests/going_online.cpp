@@ -15,7 +15,7 @@
 
 #include <algorithm>
 
-// The requests from the first question to the end of the session.
+// Requests that begin a session with the master server, keep it up to date, and end it.
 
 CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32 downloadRate, u32 uploadRate,
                                                                              std::function<bool()> isCancelled)
@@ -92,7 +92,7 @@ void CGameMasterServer::AcceptWaitingParams()
 
 CGameMasterServer::FRequest CGameMasterServer::RequestOpenSession()
 {
-    IsAdmissionRefused = false; // forgets the refusal of the former attempt
+    IsAdmissionRefused = false; // an earlier attempt to sign in may have been refused
     return new CGameMasterServerRequest("OpenSession", { { "l", GetLogin() } }, [](const auto& answer) {
         CGameMasterServer& server = answer.Server;
         server.IsAdmissionRefused = answer.Flag("x");
@@ -122,8 +122,8 @@ CGameMasterServer::FRequest CGameMasterServer::Connect(const CFastString& sessio
     return request;
 }
 
-// Signs in again, which brings new keys. Begins with OpenSession, because the master server may have lost the session
-// and its key.
+// Signs in again. The answer brings new public keys, and tells this machine's address. Begins with OpenSession, because
+// the master server may have lost the session and the key that signs the requests.
 void CGameMasterServer::SignInAgain()
 {
     m_LastSignInAttempt = CMwCmdBufferCore::s_Instance->Timer.NowMs;
@@ -131,14 +131,15 @@ void CGameMasterServer::SignInAgain()
     opening->Read = [read = opening->Read](const CGameMasterAnswer& opened) {
         if (opened.Flag("x")) return; // the master server has no room for another session: the present one goes on
         read(opened);
-        // New keys are due until "Connect" succeeds, because the present session may not know the key from OpenSession.
+        // If "Connect" gets no answer, StaySignedIn tries again after a minute, because the present session may not
+        // know the new key from OpenSession.
         opened.Server.m_KeysDue = opened.Server.m_LastSignInAttempt;
         const FRequest request = opened.Server.Connect(opened.Server.Session);
         request->Read = [](const CGameMasterAnswer& answer) {
             CGameMasterServer& server = answer.Server;
             const CFastString session = answer.Text("s");
             if (!session.empty() && std::exchange(server.Session, session) != session)
-                server.RequestLiveUpdate(); // a host may have left the list with its former session
+                server.RequestLiveUpdate(); // the list of servers may have lost this host with the former session
             if (const CFastString address = answer.Text("ip"); !address.empty()) server.ReturnedIP = address;
             server.m_RenewalRefusal.clear();
             server.ReadCertificateAndPublicKeys(answer);
@@ -203,7 +204,7 @@ void CGameMasterServer::ReadConnect(const CGameMasterAnswer& answer)
     CustomFilesNotice = answer.TextInt("cn");
     UpdaterListXml = answer.Request.Attachments.empty() ? CFastString() : answer.Request.Attachments[0];
     m_LastSignInAttempt = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    m_TitlesWithUnknownChunks.clear(); // titles of the former session stay in the list until now
+    m_TitlesWithUnknownChunks.clear(); // forgets titles that the former session asked about without an answer
 
     SetSignedInProfile(CurrentGame().Profile.Get());
     const TiXmlElement* const chat = answer.Content.FirstChildElement("ch");

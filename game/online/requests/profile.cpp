@@ -41,8 +41,8 @@ static SPackedDateTime DateFromText(std::string_view text)
     return ParsePackedTimeDigits(date, text) ? date : SPackedDateTime();
 }
 
-// Returns the date for the next change of the profile. It is later than the last date even if the clock of this
-// computer is behind.
+// Returns the date for a change of the profile that is made now. It is later than the date of the last change, even if
+// the clock of this computer is slow.
 SPackedDateTime SOnlineProfile::GetDateForChange() const
 {
     SPackedDateTime next = Date, now;
@@ -58,8 +58,8 @@ bool CGameMasterServer::AreChunksKnown(std::string_view title) const
                                 [&](const CFastString& each) { return IsSameGame(each, title); });
 }
 
-// Returns a request that asks which chunks of the player's profile the master server has for a title. If the answer is
-// empty, the chunks stay unknown.
+// Returns a request that asks which chunks of the player's profile the master server has for a title. Until an answer
+// comes that is not empty, AreChunksKnown returns false for this title.
 CGameMasterServer::FRequestFor<CGameMasterServer::FChunkInfos>
 CGameMasterServer::AskForChunks(const char* name, CFastString title, u32 lastOpenedStartPage)
 {
@@ -217,8 +217,8 @@ static void MarkSent(CGamePlayerProfileChunk& chunk)
         for (auto& record : scores->Records) record.IsUnsent = false;
 }
 
-// Marks what was sent of a chunk that has changed since. Only statistics need that: scores may be sent twice, but times
-// would be counted twice.
+// Called if the chunk has changed since `sent` was uploaded. Marks the play statistics in `sent` as sent, because they
+// are added up, and would otherwise count twice. Scores are not marked, because sending one twice does no harm.
 static void MarkPartSent(CGamePlayerProfileChunk& chunk, const std::vector<u8>& sent)
 {
     using FStats = CGamePlayerProfileChunk_ChallengesStats;
@@ -275,7 +275,7 @@ CGameMasterServer::FRequest CGameMasterServer::UpdateOnlineProfile(CGamePlayerPr
         online.UnconfirmedPartsMask &= ~parts;
         const CFastStringInt former = online.NickName, accepted = answer.TextInt("nn");
         if (!accepted.empty() || !change.NickName.empty())
-            // If the answer has no name, the master server has accepted the one that was sent.
+            // If the answer has no nickname, the master server has accepted the one that was sent.
             online.NickName = accepted.empty() ? change.NickName : accepted;
         NormalizePlayerName(online.NickName);
         if (change.EMail) answer.Server.SubscribeEMail = *change.EMail;

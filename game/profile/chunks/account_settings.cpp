@@ -134,7 +134,8 @@ bool CGamePlayerProfileChunk_AccountSettings::MatchesPassword(std::string_view p
     return matches;
 }
 
-// Names this computer and the user's folder, because players copy whole installations to each other.
+// Returns a text that names this computer and the user's folder. The local login depends on it, because players who
+// copy whole installations to each other would otherwise have the same login.
 static CFastString GetInstallation()
 {
     static const CFastString s_Host = GetHostId();
@@ -184,7 +185,7 @@ void CGamePlayerProfileChunk_AccountSettings::NoteLogins()
 void CGamePlayerProfileChunk_AccountSettings::AddLoginsOfOlderPrograms(const CFastString& fileName)
 {
     if (!Logins->LocalLoginStart.empty()) return;
-    // older programs did not note which settings were still to be sent, so ReceiveNews counts as unsent
+    // older programs did not note whether the account knows the choice in ReceiveNews, so it counts as unsent
     Logins->UnsentChoices.ReceiveNews = true;
     for (const CFastString& login : { fileName, MakeLoginFromName(NickName) }) Logins->Add(login);
 }
@@ -193,8 +194,8 @@ std::vector<CFastString> CGamePlayerProfileChunk_AccountSettings::GetOwnLogins()
 {
     NoteLogins();
     std::vector<CFastString> logins = Logins->Own;
-    // Older programs made the login from the nickname. The player may still have works with that login, but not the
-    // profile that knows it.
+    // Older programs made the login from the nickname. The player may have lost the profile of that time, but still
+    // have maps whose author has that login.
     if (!HasOnlineAccount()) logins.push_back(MakeLoginFromName(NickName));
     return logins;
 }

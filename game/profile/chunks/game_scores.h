@@ -39,7 +39,7 @@ class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
 
     void WantCampaignPlayerRecords(CMwId campaign);
     void OnCampaignPlayerRecords(CMwId campaign, bool hasSucceeded);
-    // `delay`: how many seconds to wait after a failure
+    // `delay`: how many seconds must have passed since the last request failed
     bool NeedsCampaignPlayerRecords(CMwId campaign, u32 delay) const;
 
     CMwNodRef<CGamePlayerOfficialScores> SoloRecord, LadderRecord; // null while the player has none

@@ -14,7 +14,8 @@ MW_CLASS_TABLE(CGamePlayerProfileChunk_Letters) = {
     },
 };
 
-// A name that no title has, so that the letters stay on this computer.
+// The letters are stored under this name instead of that of a title. No title has this name, so the letters are never
+// uploaded, and stay on this computer.
 constexpr const char* kPlace = "Letters";
 
 CGamePlayerProfileChunk_Letters* FindStashedMessages(const CGamePlayerProfile& profile, const CFastString& login)

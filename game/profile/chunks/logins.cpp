@@ -23,7 +23,7 @@ void CGamePlayerProfileChunk_Logins::ArchiveLogins(CClassicArchive& archive, u32
     if (!isOnlineForm && version >= 1) DoFields(archive, UnsentChoices.NickName, UnsentChoices.ReceiveNews);
     std::vector<CFastString> logins = Own;
     DoList(archive, logins);
-    for (const CFastString& login : logins) Add(login); // logins that are known here stay
+    for (const CFastString& login : logins) Add(login); // does not replace `Own`, which may know further logins
     if (isOnlineForm || version < 2) return;
     DoList(archive, UnsentChoices.StationIds);
     DoFields(archive, AccountChangeDate, SentChangeDate);

@@ -7,8 +7,8 @@
 // A place on the player's start page: for a title, for a server, or empty.
 struct SGameStationDesc {
     s32 StationId = 0;
-    // 1: a title that users cannot unload; 2: a title whose old chunks in the profile are removed when `Value` grows;
-    // 3: a server
+    // 1: a title that users cannot unload; 2: a title whose chunks in the profile are removed when the master server
+    // raises `Value`; 3: a server
     u32 State = 0;
     CMwId TitleId;
     SSha256 TitleChecksum = {}; // the checksum of the pack that the station expects

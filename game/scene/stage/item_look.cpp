@@ -11,8 +11,8 @@
 
 static CMwNodRef<CPlugSolid> MakeSolid(const CGameCtnObjectInfo& info, const CPlugSolid2Model& model)
 {
-    // in m: how far away the coarser mesh of an item takes over; replaces a single LodDistance, because importers write
-    // 1 there for all models
+    // in m: up to this distance, an item with two levels of detail shows the finer one. The distance in its model is
+    // not used, because importers write 1 there for all models.
     constexpr float kSwitchDistance = 24;
     std::vector<CMwNodRef<CPlugMaterial>> materials(model.Materials.begin(), model.Materials.end());
     if (materials.empty()) materials = LoadNamedMaterials(info, model.MaterialIds);

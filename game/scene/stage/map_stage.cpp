@@ -43,7 +43,7 @@ static constexpr u32 kSceneryGroup = 4; // the collision group of what cars run 
 
 CMapStage::CMapStage(CGameScene& scene, CGameCtnChallenge& map) : m_Game(scene), m_Map(&map)
 {
-    m_Game.UpdateMapColoringBases(0, {}); // removes the bases of a former map
+    m_Game.UpdateMapColoringBases(0, {}); // removes the colours that the bases (CMapBases) of the last map had
 }
 
 CMapStage::~CMapStage()
@@ -57,7 +57,7 @@ CMapStage::~CMapStage()
     for (const SBlock& shown : m_Blocks)
         if (shown.Block->SceneIndex >= 0) blocks.push_back(shown.Block);
     for (; !m_Blocks.empty(); m_Blocks.pop_back()) RemoveBlockFromScene(m_Blocks.back());
-    if (m_Map->Grid) // queues the blocks, so that the next stage of the map shows them again
+    if (m_Map->Grid) // queues the blocks, so that the next CMapStage of this map shows them
         for (const CMwNodRef<CGameCtnBlock>& block : blocks) m_Map->Grid->Scene.QueueBlockToAdd(block.Get());
 }
 
@@ -437,7 +437,7 @@ const CMapStage::STakenAnimations& CMapStage::AddAnimations(const CMwNodRef<CPlu
     if (!isNew || source.Skels.empty() || !m_Game.GetScene()->ScenePhy) return taken->second;
     const CMwId name("Skel");
     CPlugAnimFile& file = *m_Game.GetScene()->ScenePhy->AnimFile;
-    // Before this stage adds its first animations, `file` may still hold those of a former stage.
+    // Removes the animations that an earlier CMapStage has left in `file`, before this one adds its first.
     if (m_Animations.size() == 1) {
         file.PhasedClips.clear();
         file.RemoveAllClips();

@@ -25,11 +25,11 @@ public:
     // Shows, renews or removes the blocks that the map has queued since the last call, and lets all new surfaces be
     // touched. CGameScene::UpdateVisuals calls this in each frame.
     void UpdateChallengeBlockMobils();
-    void UpdateBases(); // finds the map's bases anew, and colours their blocks
+    void UpdateBases(); // finds the map's bases (CMapBases) anew, and colours their blocks
 
     // Code that adds an item to the map, or removes one, has to call these functions, because the map queues its
     // blocks, but not its items.
-    void AddAnchoredObjects(); // shows those items of the map that are ornaments and whose location is set
+    void AddAnchoredObjects(); // shows those items of the map whose type is Ornament, and whose location is set
     void AddAnchoredObjectMobil(CGameCtnAnchoredObject& item);
     void RemoveAnchoredObjectMobil(const CGameCtnAnchoredObject& item);
     // returns null if the item cannot be seen
@@ -59,8 +59,8 @@ private:
         std::vector<SShown> Mobils = {};
         std::vector<SHmsCollItem*> Triggers = {};
         std::vector<CMwNodLink<CSceneSoundSource>> Sounds = {};
-        // How many parts the block takes from m_PartsLeft: those beyond the usual number if players have made the
-        // block, otherwise none.
+        // How much the block takes from m_PartsLeft: nothing, unless players have made the block. Then each part of a
+        // mobil beyond the first kUsualParts counts.
         s64 PartsTaken = 0;
     };
     struct SItem {

@@ -131,7 +131,7 @@ TEST_F(MapStage, SceneMatchesTheMapAfterRandomChanges)
                     queues.GetBlocksToRebuild().IsEmpty() && !queues.PeekMobilToUpdate());
         if (round % 10) continue;
 
-        // The scene must be the same as after building all of it anew.
+        // The scene must be the same as if it were built anew from the map.
         const SFigures figures = Count();
         ASSERT_EQ(figures.Items, lamps.size());
         ASSERT_EQ(figures.CharacterSpots.size(), lamps.size());

@@ -47,9 +47,9 @@ void BuildWaterGrid(const CGameCtnChallenge& map, CGameScene& scene)
     zone->WaterPlanes = shown && shown->MRTileH > 0 ? shown->WaterPlanes : std::vector<GmPlane>();
 }
 
-// A space beyond the play zone that has more faces than this is left out. Maps come from strangers, and a few boxes
-// with gaps between them could have far more.
-static constexpr u32 kMaxOffZoneFaces = 2'000'000; // the largest map has 1.95 million if boxes cover all of it
+// The off zone, where players may not go, gets no mesh if the mesh would have more faces than this. Maps come from
+// strangers, and a few boxes with gaps between them could need far more.
+static constexpr u32 kMaxOffZoneFaces = 2'000'000; // an off zone that covers the whole largest map has 1.95 million
 
 static u32 CountFaces(const SGameCtnBoxVolume::SGrid& grid)
 {
@@ -101,7 +101,7 @@ std::shared_ptr<const GmSurfMesh> BuildChallengeOffZone(CGameScene& scene, const
 
 namespace {
 
-// One level of the map. CFogLayer knows for each column with fog which neighbours have the same fog.
+// The fog in one layer of the map's cells, which Merge turns into boxes.
 class CFogLayer {
 public:
     enum EFace : u8 { West = 1, East = 2, Open = 4, South = 16, North = 32 };
@@ -145,9 +145,9 @@ private:
         return faces;
     }
 
-    // Joins neighbours with the same fog and the same `Faces` to one box, which begins at `x` and `z`, and takes them
-    // out of the grid. The box only grows along x if `first` has the same fog on both sides in x, because the next
-    // column with the same `Faces` then has this fog, too. Likewise along z.
+    // Takes a box out of the grid: the column at `x` and `z`, and neighbours with the same fog and the same `Faces`.
+    // The box only grows along x if `first` has the same fog on both sides in x. Then the next column has this fog,
+    // too, and only its `Faces` must be compared. The same holds for z.
     SBox TakeBox(u32 x, u32 z)
     {
         const SColumn first = At(x, z);

@@ -92,7 +92,8 @@ TEST_F(SceneGrids, FogBoxesCoverEachBlockExactlyOnce)
 TEST_F(SceneGrids, OffZoneMeshIsClosed)
 {
     EXPECT_FALSE(BuildChallengeOffZone(*Game, *Map, nullptr));
-    // A box of 2 x 1 x 2 cells. The box includes both corners, which give x and z in thirds of a cell.
+    // A box of 2 x 1 x 2 cells. Its corners are given in steps, of which a cell has 3 x 1 x 3. Both corners belong to
+    // the box.
     Map->OutOfZoneVolume.Boxes = { { { 3, 4, 3 }, { 8, 4, 8 } } };
     const auto mesh = BuildChallengeOffZone(*Game, *Map, nullptr);
     ASSERT_TRUE(mesh);

@@ -101,7 +101,8 @@ template <class F> static void WithHandleOf(CSceneMobil& object, const F& use)
 bool AttachVisModel(CGameSkinnedVisModelCache& cache, CGameCtnObjectInfo& owner, const SGameMobilSkinDesc& desc,
                     CSceneMobil& object, const CHmsViewport* viewport)
 {
-    // The new look is taken before the old one is released, so that a look that stays never counts as unused.
+    // The new look is taken before the old one is released: both may be the same look, which must not count as unused
+    // in between.
     CSceneObjectVisModelHandle* const handle = GetVisModelHandle(cache, owner, desc, true, true);
     ReleaseSceneObjectVisModel(cache, object);
     if (!handle) return false;

@@ -29,7 +29,7 @@
 #include <bit>
 #include <cmath>
 
-// Rounds up, at least to 1. Whole odd numbers are also raised by 1, because maps were always divided in this way.
+// Rounds up, at least to 1. Odd whole numbers become the next even one, because maps were always divided like this.
 static u32 RoundUpwards(float count) { return u32(std::max(std::nearbyint(count + 0.5f), 1.f)); }
 
 SVertexPackerGrid GetVertexPackerGrid(const GmNat3& mapSize, const SCellGeometry& cells)

@@ -113,7 +113,8 @@ bool IsOnlineCopyWanted(CGamePlayerProfileChunk& chunk, const SProfileChunkInfo&
     if (!chunk.IsSynchronizedFromMS) return true;
     if (chunk.TimeStamp < info.TimeStamp) {
         chunk.LoadIfNeeded();
-        // older programs did not note what they had sent
+        // Older programs uploaded chunks without NoteUnansweredUpload. If the online copy has the last known checksum
+        // of this chunk, it was uploaded from this computer.
         if (EqualsNoCase(chunk.Checksum, info.Checksum)) chunk.NoteUnansweredUpload();
         const bool isOwn = chunk.UpdateChecksum() && EqualsNoCase(chunk.Checksum, info.Checksum);
         // the online copy was uploaded from here, but the server's answer was lost
@@ -130,7 +131,8 @@ CMwRoutine SynchronizeProfileChunks(CMwNodRef<CGamePlayerProfile> profile, CFast
                                     std::vector<SProfileChunkInfo> online, std::function<bool()> isCancelled)
 {
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
-    // Changes stay marked until the master server has the feature "OnlineProfileChunks".
+    // Without the feature "OnlineProfileChunks" of the master server, nothing is synchronized. Changes stay marked, to
+    // be uploaded later.
     if (!server || !server->HasFeature("OnlineProfileChunks")) co_return;
     const auto isInUse = [&] { return profile->GameScores && IsSameGame(profile->GameScores->GameName, gameName); };
     const bool wasInUse = isInUse();

@@ -161,7 +161,9 @@ bool CGameNetDataDownload::Install()
     }
     if (!file) return false;
     const CMwNodRef<CSystemFid> old = desc.GetFid();
-    desc.SetFid(nullptr); // forgets the former file first, so that an archive is read anew
+    // The new file may lie where the old one was. Then the second SetFid would do nothing without the first, and the
+    // archive that was loaded from the old file would stay in use.
+    desc.SetFid(nullptr);
     desc.SetFid(file);
     if (isKnownByContent) desc.SetChecksum(checksum);
     desc.IsValid = true;

@@ -96,7 +96,7 @@ private:
 void ShowDownloadProgress(const CShownDialog& wait, u32 done, u32 total, const CFastStringInt& title,
                           const CFastStringInt& name);
 
-// For example "314.57 " and "MB".
+// A size as users read it, for example "314.57 " and "MB".
 struct SDataSize {
     CFastStringInt Number, Unit;
 };

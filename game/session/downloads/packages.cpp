@@ -144,7 +144,7 @@ bool CPackage::TakeLocalCopy()
     return false;
 }
 
-// Returns whether the player has pressed the page's button, and has confirmed that the update is to end.
+// Returns whether the player has pressed the button to cancel on the update page, and has confirmed this.
 CMwRoutineOf<bool> CPackage::IsAborted() const
 {
     CGameUpdatePage* const page = m_Progress.GetPage();
@@ -169,8 +169,8 @@ CMwRoutineOf<FPackageAddresses> CPackage::FindAddresses()
     }
 }
 
-// Waits for a download. The page shows how far it is; without a page there is a wait dialog, unless the update is
-// quiet.
+// Waits for a download. The update page shows the progress. Without this page a wait dialog shows it, unless the update
+// is silent.
 CMwRoutineOf<SGameDownloadResult> CPackage::TryOnce(CMwNodRef<CGameNetDataDownload> download)
 {
     CGameUpdatePage* const page = m_Progress.GetPage();

@@ -44,8 +44,8 @@ struct SGameUpdate {
     std::vector<CFastString> Groups;
     CFastString RunningVersion; // the version that is running
     EMode Mode = Full;
-    // the files are those of the program itself; if the master server has sent their list, the list is kept after the
-    // update
+    // the files are those of the program itself. After the update, their list is saved for the next start if it came
+    // from the master server.
     bool IsOfProgram = false;
 };
 struct SGameUpdateResult {

@@ -40,7 +40,8 @@ public:
     void KeepReceived() const;              // saves the received list for the next start
     CFastStringInt GetDrovalinkUrl() const; // a Drovalink page to look at during the update
     struct SVersions {
-        // Update: the version that the update brings; Allowed: the oldest one that may go on without it
+        // Update: the version that the update brings. OldestAllowed: the oldest version that may go on without the
+        // update.
         CFastString Update, OldestAllowed;
         CFastStringInt Description;
     };
@@ -72,10 +73,10 @@ struct SUpdaterEntry {
     CFastStringInt Name;
     CFastString Group;
     CFastString Quality = {}; // "LD", "HD" or none
-    // If true, and if `Group` is new, players' programs ignore the sizes of the group's files when they look for
-    // outdated ones.
+    // Only counts if `Group` is new. If true, players' programs do not compare the sizes of the group's files when they
+    // look for outdated ones.
     bool NewGroupIgnoresSizes = false;
-    std::optional<std::array<u64, 2>> PackageRegistrationKey = {}; // the upper half first
+    std::optional<std::array<u64, 2>> PackageRegistrationKey = {}; // a number of 128 bits, the upper half first
 };
 inline CFastString g_PackageRegistrationHost; // empty: no packages are registered
 bool PublishFileForUpdater(CSystemFid& file, const SUpdaterEntry& entry, CSystemFids& folder);

@@ -82,8 +82,8 @@ TEST_F(Updater, UpdateLevelDecidesWhichCopiesAreCurrent)
     constexpr s64 kSecond = 10'000'000;
     const struct {
         const char* Name;
-        const char* Content; // null: the file is missing
-        s64 Age;             // how much older the copy is than the file in the list, in steps of 100 ns
+        const char* Content; // null: this computer has no copy
+        s64 Age;             // how much older the copy is than the date in the list, in steps of 100 ns
     } copies[] = { { "missing", nullptr, 0 },         { "older", "rock", kSecond },    { "equal", "rock", 0 },
                    { "newer", "rock", -kSecond },     { "other size", "rocks", 0 },    { "other bytes", "rick", 0 },
                    { "0.1 s", "rock", kSecond / 10 }, { "0.2 s", "rock", kSecond / 5 } };
@@ -151,7 +151,7 @@ TEST_F(Updater, KeepsWithinItsFolders)
     Files.Disk.Write("user/Skins/NotGone.zip", "x");
     EXPECT_FALSE(GetUserFile(u"PacksCache\\Gone.zip").OpenForReading());
     EXPECT_TRUE(GetUserFile(u"Skins\\NotGone.zip").OpenForReading());
-    SetList({ { "Gone.zip", "x" } }); // another title's list still has the file
+    SetList({ { "Gone.zip", "x" } }); // another list names the withdrawn file, so it is no longer hidden
     Collect();
     EXPECT_TRUE(GetUserFile(u"PacksCache\\Gone.zip").OpenForReading());
 }
@@ -261,7 +261,8 @@ TEST_F(Updater, AsksOnlyOnceAboutARefusedUpdate)
     }
     EXPECT_EQ(CountGets(), 0u);
 
-    // A player who has chosen a quality of the textures is asked again only if that quality is the larger download.
+    // A player who has already chosen between high and low textures is asked again only if the chosen ones are the
+    // larger download of the two.
     g_UpdateRefusalByPlayer = EUpdateRefusal::None;
     const auto ask = [&](u32 chosen) {
         Config->SkinTextureDefinitionMode = chosen;
@@ -396,7 +397,7 @@ TEST_F(Updater, UpdatesOutdatedFilesFromTheirLocators)
     EXPECT_EQ(Files.Disk.Read("user/Media/Old.zip"), "new rock");
     EXPECT_EQ(old->Checksum, ComputeSha256("new rock"));
 
-    // `Old.zip` is outdated again. This time, the server deletes its files between the question and the download.
+    // `Old.zip` is outdated again. This time, the server deletes its files while the player chooses what to update.
     SetFileLastWriteTime(Files.Disk.Path + u"user\\Media\\Old.zip", 1);
     g_DialogPackDescSelect = [&](FPackDescs descs) {
         Server.Files.clear();

@@ -4,7 +4,7 @@ static constexpr u32 kMaxDocumentSize = 16 << 20;
 
 namespace {
 
-// Holds a download or a check, which ends with the routine that waits for it.
+// Holds a download or a date check, and cancels it if the routine that waits for it ends earlier.
 template <class T, void (CNetMasterServer::*Cancel)(T&)> class CWebTransferGuard {
 public:
     explicit CWebTransferGuard(CMwNodLink<CNetMasterServer> server) : m_Server(server) {}

@@ -5,7 +5,8 @@
 
 #include <functional>
 
-// Small downloads and date checks on the web, for routines. Destroying the routine stops the request.
+// Routines that download small documents from the web, or check whether a document there is newer than a local file.
+// Destroying the routine stops the request.
 
 struct SGameWebRequest {
     CFastString Url;

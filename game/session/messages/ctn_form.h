@@ -3,7 +3,7 @@
 #include "game/session/messages/game_form.h"
 #include "game/session/messages/payload.h"
 
-// A message about maps and seats, or about what a server wants of its players.
+// A message about maps, about places for players and spectators, or about what a server wants of its players.
 class CGameCtnNetForm : public CGameNetForm {
     MW_CLASS(CGameCtnNetForm, CGameNetForm)
 

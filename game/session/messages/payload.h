@@ -10,7 +10,8 @@ public:
     // payload whose length does not fit into these bytes is not sent.
     void ArchiveFields(SNetFormCursor& fields, bool isLong);
 
-    // Appends the values, in the order in which they are read. All values of type CMwId have to be in one call.
+    // Appends the values, in the order in which they are read. All values of type CMwId have to be in one call, because
+    // each call writes a version number before its first CMwId, and the receiver expects only one.
     template <class... T> void Write(T... values)
     {
         CClassicArchive archive(*this, CClassicArchive::Writes);
@@ -28,7 +29,7 @@ public:
     u16 Nat16();
     u32 Nat32();
     void Texts(u32 count, u32 longest); // checks `count` texts, each of which follows its length
-    bool Id();                          // returns whether the id names something
+    bool Id();                          // checks an id; returns false if it is unassigned
     void FileRef();
     void End() const { Check(Rest.empty()); }
     void Check(bool holds) const

@@ -6,8 +6,8 @@
 class CGameNetFormPlaygroundSync : public CNetNod {
     MW_CLASS(CGameNetFormPlaygroundSync, CNetNod)
 
-    // in bytes: the most that `Records` and `Common` may have together, and the size of the player and the time before
-    // each record
+    // In bytes. kMaxSize: the most that `Records` and `Common` may have together. kRecordHeader: the size of a record's
+    // header, which tells the player and the time.
     static constexpr u32 kMaxSize = 1369, kRecordHeader = 3;
     static inline u32 s_RecordSize = 0; // in bytes: the size of one record without its header; depends on the game
 

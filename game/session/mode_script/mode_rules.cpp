@@ -42,8 +42,9 @@ void CModeRules::PrepareModeSettings(const CFastStringInt& mode)
 CMwRoutineOf<bool> CModeRules::LoadScript(CFastStringInt name)
 {
     if (m_Session) {
-        m_Session->FailedModeForDebugging =
-            nullptr; // the author of the mode may have mended the script since it failed
+        // If the script of the last game failed, it was kept for debugging. It is released now, because its author may
+        // have corrected it.
+        m_Session->FailedModeForDebugging = nullptr;
         if (m_Session->ServerInfo) PrepareModeSettings(name);
     }
     const auto file = LoadScriptFile(m_App, u"Modes", name);
@@ -67,7 +68,8 @@ void CModeRules::ShowMapToScript()
     if (!m_Session || !m_Session->IsInNetworkGame) m_Script->LoadGhosts = [this] { LoadReplayGhosts(); };
 }
 
-// Gives the script the finished runs on this map that have a replay of their own. Each replay is read once.
+// Gives the script the ghosts from replays of this map, but only from those that show a single, finished run. A replay
+// is read again only if its best time has changed.
 void CModeRules::LoadReplayGhosts()
 {
     if (!m_App.GetChallenge()) return;
@@ -100,7 +102,7 @@ void CModeRules::BeginMap()
 {
     if (std::exchange(m_MustRestart, false)) m_Script->Restart(); // each match starts the script anew
     m_IsMapOver = m_Script->MatchEndRequested = false;
-    // Counts the first period as one frame, because the time in which the map was loaded does not count.
+    // The first run on the map covers only one frame, because the time in which the map was loaded does not count.
     m_LastRun = MwGetTime(EMwClock::Game) - CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepMs();
     m_EndDeadline.reset();
     if (std::exchange(m_WantsMap, false)) ShowMapToScript();

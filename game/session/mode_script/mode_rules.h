@@ -52,6 +52,6 @@ private:
     u32 m_LastRun = 0; // in ms of game time
     bool m_WantsMap = false, m_IsMapOver = false, m_MustRestart = false;
     std::optional<u32> m_EndDeadline; // until this time, in ms, the script may end the match by itself
-    // the replays that were read, with the best times that they had
+    // the replays that LoadReplayGhosts has read, each with the best time that it had then
     std::set<std::pair<const CSystemFid*, u32>> m_LoadedReplays;
 };

@@ -24,7 +24,8 @@
 
 namespace {
 
-// A kind of game in which a player has reached all barriers up to the number in PlaygroundAux.
+// A kind of game with barriers, where players wait for each other. A player has reached all barriers up to the number
+// in PlaygroundAux.
 class CTestMode : public CGamePlaygroundScript {
 public:
     using CGamePlaygroundScript::CGamePlaygroundScript;
@@ -100,8 +101,8 @@ TEST_F(ModeScript, ReportsInvalidCalls)
     }
 }
 
-// A changed program may send any text. On other machines the text must do nothing, even in a page that the mode makes
-// of it, and names and chat messages must stay on one line.
+// A player with a manipulated program may send any text as a name or a description. On other machines the text must do
+// nothing, even in a page that the mode makes of it, and names and chat messages must stay on one line.
 TEST_F(ModeScript, TextsOfPlayersCannotInjectMarkupIntoPages)
 {
     const CFastStringInt harmful = u"\"/><script>main(){}</script>\n$l[http://a]", honest = u"Rock'n'Roll & S\u00F6hne";
@@ -170,7 +171,8 @@ TEST_F(ModeScript, DeclaresVariablesForTheMap)
     EXPECT_EQ(RunOnce("declare Integer A for Map = 3; declare metadata Integer B for Map; log(A ^ B);"), "30");
 }
 
-// Points of a cup last as long as its script, however often the match begins anew.
+// A mode can keep the points of a cup in variables of the players. They stay when the match begins anew, and are lost
+// when another script is loaded.
 TEST_F(ModeScript, KeepsPlayerVariablesWhenTheMatchRestarts)
 {
     const CFastString script = "declare Integer Points for Users[0] = 3; Points += 1; log(Points);";
@@ -291,7 +293,8 @@ TEST_F(ModeScript, SetsTeamModeWhileItRuns)
     }
 }
 
-// A script that fails anew in every frame would fill the chat.
+// On a dedicated server, a script that has failed starts again after a second. Without this pause, its errors would
+// fill the chat.
 TEST_F(ModeScript, ThatFailsRestartsOnceASecond)
 {
     struct CChat : SGameUISession {
@@ -411,7 +414,8 @@ TEST_F(ModeScript, ExchangesEventsAndVariablesWithTools)
     EXPECT_TRUE(Has(trigger("c"), "Not in script mode."));
 }
 
-// Only on the machine that hosts the game may modes reach that machine and its private networks.
+// The script of a mode can reach web addresses on its own computer and in private networks only if this computer hosts
+// the game.
 TEST_F(ModeScript, ReachesPrivateWebAddressesOnlyOnTheHost)
 {
     CScriptedWebServer web([](const std::string&) { return WebAnswer("200 OK", "hello"); });

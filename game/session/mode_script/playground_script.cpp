@@ -125,7 +125,7 @@ bool CGamePlaygroundScript::IsTeamMode() const
     return server && server->IsTeamMode;
 }
 
-// Sends the change at once, so that guests know the new mode before they see a page that reads it.
+// Sends the change at once, so that guests know whether teams play before they see a page that depends on it.
 void CGamePlaygroundScript::SetTeamMode(const bool& isTeamMode)
 {
     CGameCtnNetServerInfo* const server = FindOwnServer(m_Session.Get());
@@ -442,8 +442,8 @@ EMwParamResult CGamePlaygroundScript::Synchro_BarrierReached(bool& isReached, u3
     return kParamDone;
 }
 
-// Returns whether a barrier waits for the player only for `ShortBarrierTimeOut`. For players who want to play, but are
-// still in the menus, it waits until `BarrierTimeOut`.
+// A barrier waits up to `BarrierTimeOut` for players who want to play, but are still in the menus. Returns true for all
+// others, for whom it waits only up to `ShortBarrierTimeOut`.
 bool CGamePlaygroundScript::HasShortBarrierTimeOut(const CGamePlayerInfo& player) const
 {
     return !m_Session || IsSyncState(player.State) || player.WishSpectator;

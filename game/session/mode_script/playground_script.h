@@ -51,7 +51,7 @@ class CGamePlaygroundScript : public CMwNod {
     enum class EMedal : u32 { None, Finished, Bronze, Silver, Gold, Author }; // scripts know the medals by these names
 
     // Replaces the script, or removes it if `script` has no text. Returns false if the new script has errors. The
-    // former script then stays, if the caller takes the `errors`.
+    // former script then stays if `errors` is not null; otherwise, it is removed.
     bool SetScript(CPlugFileTextScript* script, CFastString* errors);
     // If the file has errors, there is no script until the player has corrected them.
     bool SetScriptFromFile(CPlugFileTextScript* script) { return SetScript(script, nullptr); }

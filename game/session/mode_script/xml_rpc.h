@@ -36,7 +36,7 @@ class CGamePlaygroundScriptXmlRpc : public CMwNod {
     void EndRun() { PendingEvents.clear(); }
     void ForgetVariables() { m_Variables.Local.Clear(); } // called for a new script, which declares its own variables
 
-    // The caller releases the values that `GetSettings` returns. If one value does not fit, `SetSettings` reports a
+    // The caller releases the values that `GetSettings` returns. If one value has a wrong type, `SetSettings` reports a
     // fault and sets none.
     xmlrpc_value* GetSettings(xmlrpc_env* fault) const;
     bool SetSettings(xmlrpc_env* fault, xmlrpc_value* variableValues);

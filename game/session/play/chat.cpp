@@ -82,8 +82,8 @@ CFastStringInt FormatLine(const SLine& line, const CGameNetPlayerInfo* sender)
     }
 }
 
-// Returns whether the screen shows a line for which IsShown is true. On a server, tools get more lines than the player
-// who hosts the game.
+// Returns whether the chat on this screen shows a line for which IsShown is true. On a server, IsShown is also true for
+// lines that only tools get, such as what the server tells a single other player.
 bool IsForScreen(const CGameNetwork& session, const SLine& line, bool isIgnored)
 {
     if (line.Style == SLine::OfPlayer) return !isIgnored;

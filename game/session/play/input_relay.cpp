@@ -187,7 +187,8 @@ void CGameInputRelay::RelayRecords(u32 now)
     const u64 budget = std::min(rate * period * periods / 1000, rate - backlog.Bytes);
     CaptureLocalRecord(now);
 
-    // A copy of the list, because players who cannot follow are sent away, which removes them from the list.
+    // A copy of the list, because sending disconnects players for whom too much data waits, which removes them from the
+    // list.
     const std::vector receivers(m_Session.PlayerInfos.begin(), m_Session.PlayerInfos.end());
     u64 sent = 0;
     for (size_t i = 0; i < receivers.size() && sent < budget; ++i) {

@@ -61,7 +61,8 @@ private:
         // records to anybody, and how many bytes that time
         u32 LastSend = 0, LastBytes = 0;
         struct SRelayed {
-            // In ms. Time: when the last record was sent. The next record is due earlier by `Lateness`.
+            // In ms. Time: when the last record was sent. Lateness: how much too late that was, without whole periods;
+            // the next record is due earlier by as much.
             u32 Time = 0, Lateness = 0;
         };
         // by the ids of other players: when their records were last sent to this player
@@ -79,8 +80,8 @@ private:
     CGameNetwork& m_Session;
     CMwNodRef<CMwCmdFastCall> m_Command; // null while the relay is stopped
     struct SPassClock {
-        // In ms. Last: when Add was last called. UnspentTime: the time since the last sending period, which counts
-        // towards the next one.
+        // In ms. Last: when Add was last called. UnspentTime: the time since records were last due, and what was left
+        // over then.
         u32 Last = 0, UnspentTime = 0;
         u32 Add(u32 now) { return UnspentTime += now - std::exchange(Last, now); }
     } m_ServerClock, m_ClientClock;

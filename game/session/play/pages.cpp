@@ -138,8 +138,8 @@ void OnPageAnswer(CGameNetwork& session, const CGameNetFormPlayground& form)
     CGameNetPlayerInfo* const player = FindPlayerInfoById(session, form.Sender);
     const auto& answered = form.Answered;
     if (!player || answered.Revision == 0 || (!session.IsServer && session.PlayersUI->IsOnline())) return;
-    // The player may have answered a layer of the interface instead of a page. Layers that all players see are looked
-    // up here; FindPageAnswer knows the layers of the player's own interface.
+    // The player may have clicked on a layer of the mode's interface instead of a page from a tool. Layers that all
+    // players see are looked up here. FindPageAnswer knows the layers that only this player sees.
     const auto& layers = session.UIConfigMgr->GetUIAll().GetLayers();
     bool isPage =
         std::ranges::none_of(layers, [&](const auto& layer) { return layer->GetId().GetText() == answered.PageId; });
@@ -263,7 +263,8 @@ void CGameShownPages::Answer(const SDrovalinkAction& action)
         if (!entry->Name.empty() && entry->Name.size() <= kLongestName &&
             form.Answered.Entries.size() < SPlayerPageAnswer::kMaxEntries)
             form.Answered.Entries.push_back({ entry->Name, entry->Value });
-    // a newer version of the page stays, because the player has not seen it yet
+    // With HidesOnClick, the clicked page disappears. A newer version of it stays, because the player has not seen it
+    // yet.
     if (page && page->HidesOnClick) {
         if (page->Shown.Get() == action.Page)
             m_Pages.erase(found);

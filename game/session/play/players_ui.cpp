@@ -109,8 +109,8 @@ void OnPlaygroundForm(CGameNetwork& session, CGameNetFormPlayground& form)
         break;
     case CGameNetFormPlayground::Interface:
         if (!isFromServer) break;
-        // Forgets the script variables that pages of the last mode have written. FormerCrc is 0 for the first interface
-        // that a mode sends, and for the first one after this player has joined.
+        // FormerCrc is 0 for the first interface that a mode sends, and for the first one after this player has joined.
+        // The script variables that pages of the last mode have written are forgotten then.
         if (form.Difference.FormerCrc == 0) ui.Variables.ForgetPages();
         session.UIConfigMgr->ReceiveUI({ form.Difference.FormerCrc, form.Difference.NewCrc, form.Difference.Packed });
         break;

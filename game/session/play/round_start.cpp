@@ -60,8 +60,8 @@ SArrivals FindArrivals(const CGameCtnNetwork& session)
     return arrivals;
 }
 
-// Makes the player watch until the round starts, or until the start is aborted: then another game may follow, in which
-// the player does not have to watch any more. `WatchesOn`: the connection is lost, and the player goes on watching.
+// Makes the player watch until the round starts. If the start is aborted, the player stops watching, too, because
+// another game may follow. If the connection is lost, `WatchesOn` is set, and the player goes on watching.
 struct SWaitingPlayer {
     explicit SWaitingPlayer(const CGameCtnNetwork& session)
         : Info(static_cast<CGamePlayerInfo*>(session.LocalPlayer.Get()))

@@ -48,8 +48,8 @@ void CGameNetScriptVarSync::ForgetMode()
     }
 }
 
-// Forgets what pages have written, and tells the server at once, because the next pages may write the same values
-// again.
+// Forgets what pages have written, and tells the server at once. Otherwise, if the next pages soon wrote the same
+// values again, nothing would seem to have changed, and the server would not get them.
 void CGameNetScriptVarSync::ForgetPages()
 {
     m_Server.Variables->WrittenHere.Clear();
@@ -66,7 +66,8 @@ void CGameNetScriptVarSync::Update(u32 now)
         channel.LastSend = now;
         Send(channel, target);
     };
-    // Loops over a copy of the list, because players who take no more messages are sent away meanwhile.
+    // Loops over a copy of the list, because sending disconnects players for whom too much data waits, which removes
+    // them from the list.
     for (const auto& player : std::vector(m_Session.PlayerInfos.begin(), m_Session.PlayerInfos.end())) {
         const u8 id = player->GetPlayerId();
         const bool isHere =

@@ -239,7 +239,8 @@ TEST_F(ScriptVariables, TooLongOrInfiniteValuesAreIgnored)
     }
 }
 
-// Players with too many variables are sent away, because the server has to unpack all of them for each difference.
+// Players with too many variables are disconnected, because the server has to unpack all variables of a player whenever
+// one has changed.
 TEST_F(ScriptVariables, PlayerWithTooManyVariablesIsDisconnected)
 {
     Join(Host);
@@ -253,8 +254,8 @@ TEST_F(ScriptVariables, PlayerWithTooManyVariablesIsDisconnected)
     EXPECT_EQ(Host.ListPlayers().size(), 1u);
 }
 
-// A message of a kilobyte may unpack to a megabyte of variables. Only the player who sends many such messages has to
-// wait.
+// A message of a kilobyte may unpack to a megabyte of variables. If a player sends many of them, the server handles
+// them over several frames, so that only this player has to wait.
 TEST_F(ScriptVariables, ManyDifferencesAreUnpackedOverSeveralFrames)
 {
     Join(Host);

@@ -57,8 +57,8 @@ void SendMapOverrides(CGameCtnNetwork& session, u8 player)
         archiveFields(archive, overrides);
         SendGameForm(session, form, player, true);
     };
-    // Players who join need only what is forced now. But a change goes to all players, even if no mods or music are
-    // forced any more.
+    // Players who join get a message only if mods or music are forced. After a change, all players get both messages,
+    // so that they also learn when nothing is forced any more.
     const bool isChange = player == CGameNetForm::kToAll;
     if (isChange || !overrides.Mods.empty()) send(CGameCtnNetForm::ForcedMods, ArchiveForcedMods);
     if (isChange || overrides.Music) send(CGameCtnNetForm::ForcedMusic, ArchiveForcedMusic);

@@ -7,8 +7,8 @@ class CGameCtnNetForm;
 class CGameCtnNetwork;
 struct SGameCtnMapOverrides;
 
-// Handles messages about maps, seats and teams: what players ask their server, and what it tells them. Messages that
-// came the wrong way do not get here.
+// Handles messages about maps, teams, and places for players and spectators: what players ask their server, and what it
+// tells them. Messages that their sender may not send to this machine are dropped earlier.
 void OnCtnForm(CGameCtnNetwork& session, CGameCtnNetForm& form);
 
 // Functions for the mods and the music that the server forces upon maps.

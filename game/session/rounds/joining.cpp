@@ -14,7 +14,7 @@
 
 #include <numeric>
 
-// Returns nothing if the player has cancelled.
+// Asks for the password of a server. Returns nothing if the player has cancelled.
 static CMwRoutineOf<std::optional<CFastString>> AskJoinPassword()
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
@@ -66,8 +66,9 @@ static CMwRoutineOf<bool> FindHiddenServer(CMwNodRef<CGameNetServerInfo> server,
 static CMwRoutine MeasureServer(CMwNodRef<CGameCtnNetwork> session, CMwNodRef<CGameNetServerInfo> server,
                                 std::function<bool()> isAbandoned, std::function<void()> onBusy, u32 longestLoad)
 {
-    // In ms: for the server's record, for all measurements together, between two of them, and until TCP is used in
-    // place of datagrams.
+    // In ms. kPatience: how long the server's record may take, unless the server is loading a map. kMeasured: the
+    // longest time for all measurements together. kInterval: the time between two of them. kDatagramTime: after this
+    // time, TCP is used in place of datagrams.
     constexpr u32 kPatience = 5000, kMeasured = 3000, kInterval = 50, kDatagramTime = 500;
     constexpr size_t kMaxSamples = 6;
     CGameServerBrowser& browser = *session->Browser;

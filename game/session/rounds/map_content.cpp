@@ -63,8 +63,8 @@ void CGameMapNeeds::Forget()
     ForgetUnusedFileNames(0);
 }
 
-// Once there are `maxNewNames` new names, removes those of files that are not here, and that nobody needs any more.
-// Otherwise the names would pile up, because hosts and guests may name any number of files.
+// Once there are `maxNewNames` new file names, removes those whose files are not on this machine, and that nobody needs
+// any more. Otherwise the names would pile up, because hosts and guests may name any number of files.
 void CGameMapNeeds::ForgetUnusedFileNames(u32 maxNewNames)
 {
     CSystemPackManager* const packs = m_Session.PackManager.Get();

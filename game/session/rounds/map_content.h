@@ -110,7 +110,7 @@ private:
     // the number of names that the pack manager had created when the game began; ForgetUnusedFileNames leaves these
     // alone
     std::optional<u32> m_FileNameCountAtStart;
-    // How many names had been created when some were last removed, or when the game began.
+    // the number of names that had been created when ForgetUnusedFileNames last removed some, or when the game began
     u32 m_CreatedNameCountAtLastCleanup = 0;
     struct SReadMap {
         CMwNodRef<CSystemFid> File;

@@ -52,7 +52,7 @@ static bool ReadAnew(CGameCtnChallengeInfo& map)
 {
     CSystemFid* const file = map.GetFid();
     if (!file || map.IsFileUnchanged() || map.IsFileGone()) return false;
-    // Updates `map` if it is still in this cache.
+    // This call reads the file into `map` if the cache of maps holds that.
     MapInfoCache().GetOrCreateForFid(*file);
     if (!map.IsFileUnchanged()) map.ReadFromFid(*file);
     return true;
@@ -75,7 +75,7 @@ CMwNodRef<CGameCtnChallengeInfo> CGameMapList::TakeNext()
 
 void CGameMapList::NotifyListener()
 {
-    constexpr u32 kQuiet = 50; // in ms: how long after the last change the listener is told
+    constexpr u32 kQuiet = 50; // in ms: how long nothing may change before the listener is told
     const u32 now = GetMapListNow(), latest = std::max(NextChosenTime, m_ListTime);
     if (latest <= m_ToldTime || now - latest <= kQuiet) return;
     const bool areMapsChanged = m_ListTime > m_ToldTime;

@@ -17,8 +17,10 @@ public:
     u32 GetNextIndex() const { return m_NextIndex; } // after the last map, this is the number of maps
     const SMap* GetNextMap() const;                  // null without maps
     void SetNextIndex(u32 index);
-    CMwNodRef<CGameCtnChallengeInfo> TakeNext(); // the next map that players can get; null if there is none
-    void Reset();                                // empties the list
+    // Returns the next map. Skips maps without a uid, and those that are too large to be sent to players. Returns null
+    // if this leaves none.
+    CMwNodRef<CGameCtnChallengeInfo> TakeNext();
+    void Reset(); // empties the list
 
     // Tells the session's listener what has changed, once nothing more has changed for a moment.
     void NotifyListener();

@@ -31,7 +31,7 @@ struct SMenusResult {
     FServer Server = {};
 };
 
-// Servers that links or tools ask for
+// Requests to start or join a game, for example from a link or a tool
 
 FServer FindServerByAddress(CGameCtnNetwork& session, const SSockAddr& address)
 {
@@ -95,7 +95,7 @@ CMwRoutineOf<SMenusResult> ApplyCommand(FSession session, SGameServerRequest com
     if (ParseDottedAddress(command.Server, &address))
         co_return SMenusResult{ EMenuAction::Join, FindServerByAddress(*session, address) };
     if (!IsPlayingOnInternet(*session)) {
-        // Servers in the local network cannot be found by their names.
+        // Only the master server can find a server by its login, and it only does so for games on the Internet.
         const bool isOnline = CurrentGame().IsConnectedToMasterServer;
         co_await ShowMessage(GetDialogs(), Translated(isOnline ? u"Cannot join server..."
                                                                : u"You are not connected to an online account."));
@@ -113,15 +113,16 @@ bool IsSignedOut(const CGameCtnNetwork& session)
     return server && server->IsPlayingOnline && !server->IsConnected;
 }
 
-// Returns whether the player has to go back to the main menu: to sign in again, or because something was asked for, for
-// example by a link or a tool.
+// Returns whether the player has to go back to the main menu: to sign in again, or because a link or a tool, for
+// example, has asked for something that the main menu has to do.
 bool IsWantedElsewhere(const CGameCtnNetwork& session)
 {
     return IsSignedOut(session) || (session.App && HasPendingWork(*session.App));
 }
 
-// Returns whether a player who waits for a server is signed out, or called away, for example by a link. Requests that
-// do not lead away from the game do not count, nor does the same `command` again, because tools may repeat it.
+// Returns whether a player who is joining a server has to stop: because the player is signed out, or because a link or
+// a tool, for example, has asked for something else. Requests about friends and favourites are no reason to stop.
+// Neither is a repetition of `command`, the request by which the player is joining, because tools may send it again.
 bool IsWantedElsewhere(const CGameCtnNetwork& session, const std::optional<SGameServerRequest>& command)
 {
     if (IsSignedOut(session) || !session.App) return IsSignedOut(session);
@@ -155,7 +156,8 @@ CMwRoutine WarnOfAvatars(FSession session)
         GetDialogs(), { .Message = Translated(u"|Juridic|Warning: This game allows players to represent\nthemselves in "
                                               u"the game using pictures.\n\nDo you want to allow these images to be "
                                               u"displayed ?") });
-    // GetGameSettings is only called now, because the title whose settings it returns may have gone during the question
+    // GetGameSettings is called after the answer, because the open title may have changed by then, and each title has
+    // settings of its own
     profile->GetGameSettings().EnableAvatars = isAllowed;
     profile->GetInterfaceSettings().WarnUserForAvatars = false;
 }
@@ -193,7 +195,7 @@ CMwRoutineOf<SMenusResult> ChooseInLan(FSession session)
     co_return SMenusResult();
 }
 
-// Takes over a request for a server from the application.
+// Moves the application's request to start or join a game into `Command`, unless the session has a command already.
 void TakeRequestOfApplication(CGameCtnNetwork& session)
 {
     if (session.Command || !session.App || session.App->ServerRequest.Kind == SGameServerRequest::None) return;
@@ -207,8 +209,8 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
     const FSession held = Hold(this);
     TakeRequestOfApplication(*this);
     ResetForMenus();
-    // Whether the page of the Internet servers starts in its initial zone, as it does the first time. A player who
-    // comes back without having joined a server finds the zone that was last shown.
+    // The page of the Internet servers shows one zone of the world at a time. It begins with an initial zone. A player
+    // who comes back without having joined a server finds the zone that was last shown.
     bool startsAtInitialZones = true;
     while (Command || !CurrentGame().IsDedicatedServer) {
         const std::optional<SGameServerRequest> command = std::exchange(Command, {});
@@ -234,9 +236,10 @@ CMwRoutineOf<CGameNetwork::SMenuChoice> CGameCtnNetwork::MainLoop_Menus()
         }
         const std::optional<SGameJoining> accepted = co_await PrepareJoining(held, joining);
         if (accepted) {
-            // the same request has come again meanwhile
+            // a tool may have repeated the request that is carried out here
             if (App && command == App->ServerRequest) App->ServerRequest = {};
-            // Only the list of servers knows whether a server is a favourite.
+            // The list of servers tells whether the server is a favourite of the player. The server itself does not
+            // know that.
             GetCtnServerInfo().IsFavourite = static_cast<const CGameCtnNetServerInfo&>(*accepted->Server).IsFavourite;
             co_return SMenuChoice{ EMenuAction::Join, accepted->Server, accepted->Role, accepted->Password, isOfTool };
         }

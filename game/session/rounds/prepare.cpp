@@ -61,7 +61,7 @@ static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, const CGameCtnChal
     CFastStringInt error = file.Map ? CheckRoundMap(session, *file.Map, uid) : file.Error;
     if (error.empty() && session.App && !file.Map->TryLoadScene(GetMapOverrides(*session.App)))
         error = u"Its mood is missing or damaged.";
-    // The host may have put the map on the list and then saved it half-finished.
+    // The map may have been changed since it was put on the list, and not validated again.
     if (error.empty() && info.Kind == EMapKind::InProgress) error = u"It is not validated.";
     if (error.empty()) {
         session.MapFile->Take(std::move(file), uid);
@@ -107,7 +107,7 @@ CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
     for (size_t failures = 0; failures < std::max<size_t>(session.Maps->Get().size(), 1); ++failures) {
         if (failures != 0) co_await NextFrame();
         const CMwNodRef<CGameCtnChallengeInfo> map = session.Maps->TakeNext();
-        session.RoundMustEnd = false; // a request to end the round for another map is fulfilled by this map
+        session.RoundMustEnd = false; // a request to end the last round must not end the next one, too
         if (!map) {
             session.ErrorText = Translated(u"No maps in the playlist match the server settings.");
             LogOfServer(session, u"...ERROR: No maps in the playlist match the server settings.");
@@ -165,7 +165,8 @@ static CMwRoutineOf<bool> AskForMap(CGameCtnNetwork& session, CMwId uid)
 
 CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
 {
-    constexpr u32 kNameDelay = 1000; // in ms: how long to wait for the uid of another map after a check has failed
+    // in ms: how long to wait for the uid of the server's next map if the present one cannot be played
+    constexpr u32 kNameDelay = 1000;
     const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
     const auto fail = [&](const CFastStringInt& reason) { return session.ErrorText = TellMapFailed(reason), false; };
     for (;;) {
@@ -186,8 +187,8 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
         if (!file.Map) co_return fail(file.Error);
         const CFastStringInt error = CheckRoundMap(session, *file.Map, uid);
         if (!error.empty()) {
-            // The check may have failed because the server is going on to another map: it announces what that map needs
-            // before the map's uid.
+            // The check may have failed because the server is going on to another map. It announces the files of that
+            // map before the map's uid, so those of the present map may not have been fetched.
             if (co_await WaitUntil([&] { return server.MapUid != uid; }, kNameDelay)) continue;
             co_return fail(error);
         }
@@ -200,8 +201,8 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
 
 // The steps of the main loop
 
-// Fetches the master server's lists of banned content, whose signatures no longer count. The game goes on without the
-// lists that do not come, and they are asked for again before the next game.
+// Fetches the master server's lists of banned content, so that its signatures for this content no longer count. If a
+// list cannot be fetched, the game goes on without it, and asks for it again before the next game.
 static CMwRoutine PrepareForPlayingOnInternet(const CGameNetwork& session, CMwNodRef<CGameMasterServer> server,
                                               CMwNodRef<CGameDownloads> downloads)
 {
@@ -251,7 +252,7 @@ CMwRoutineOf<CGameNetwork::SSetUp> CGameCtnNetwork::MainLoop_SetUp()
 
 CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
 {
-    // in ms: the game goes on after this time, or as soon as the player presses a key
+    // in ms: how long the game waits between loading the map and starting the round, unless the player presses a key
     constexpr u32 kReadingTime = 3000;
     ErrorText.clear();
     // The skins of the last round can be released now, because nobody wears them between two rounds.

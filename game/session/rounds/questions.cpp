@@ -73,7 +73,7 @@ void OnServerQuestionForm(CGameCtnNetwork& session, CGameNetFormCallVote& form)
     SGameServerAnswers& answers = *session.ServerAnswers;
     const auto answer = [&](CGameNetFormCallVote::EKind kind) {
         const SNetServerConnectionRef client = session.Server->FindPlayer(form.Sender);
-        // the player has left, or an earlier answer is still on its way
+        // ignores the question if the player has left, or if an earlier answer is still being sent to the player
         if (!client || !InfoOf(*client).LongAnswer.expired()) return;
         CGameNetFormCallVote told(kind);
         if (kind == CGameNetFormCallVote::Maps)

@@ -318,7 +318,7 @@ TEST_F(NetRounds, MapsAboveTheSizeLimitAreRefused)
 {
     for (const u32 size : { CGameCtnNetForm::kMaxMapFile, CGameCtnNetForm::kMaxMapFile + 1 }) {
         std::vector<u8> file = SaveFile(*Host.MakeMap("LongMapOfThisServer00000001", u"Long"));
-        file.resize(size); // adds bytes behind the map, which do not matter
+        file.resize(size); // adds zeros behind the map, which are ignored when it is read
         const auto map = Host.AddMap("LongMapOfThisServer00000001", u"Long", file);
         Host.Do([&] {
             Host.Machine->Maps->Set({ map });
@@ -353,7 +353,8 @@ TEST_F(NetRounds, GuestCanAbortJoiningAndStopsWhenTheHostStops)
     EXPECT_FALSE(Guest.IsPlaying);
 }
 
-// In random sessions, each download has the priority of the player who needs it most.
+// Players come and go, and the maps change, all at random. The skins for the present map always have the highest
+// priority for downloads, and those for the next map come after them.
 TEST(NetContent, SkinsForTheCurrentMapHaveTheHighestPriority)
 {
     SGameSkinRef::s_RecoverSignedChecksum = nullptr;
@@ -494,8 +495,8 @@ TEST(NetContent, HostIgnoresDecorationChecksumsFromGuests)
     EXPECT_FALSE(host.Packs->FindPackDescByChecksum(checksum)) << "the guest would fetch it";
 }
 
-// A player's tags are shown once the file with the tags has come, in whichever way. If the host has the key of the
-// tags' signature, the signature must be right.
+// A player's tags are shown as soon as the host has the file with them. If the host also has the key that checks their
+// signature, tags with a wrong signature are not shown.
 TEST(NetContent, PlayerTagsAppearWhenTheirFileArrives)
 {
     const std::string tags = "<tags><login>ada</login><tag><name>first</name><type>7</type><deliverer>Bob</deliverer>"
@@ -562,7 +563,9 @@ TEST(NetContent, LongFileListsAreSplitIntoSeveralMessages)
     guest.Do([&] {
         EXPECT_EQ(guest.Machine->MapNeeds->GetVehicles(), std::vector{ car });
         const auto hasSigns = [&] { return guest.Machine->MapNeeds->FindNeeds().size() >= kSigns; };
-        for (const u8 mark : { 4, 2 }) { // an empty list comes in two messages: it only counts once both are there
+        // An empty list comes in two messages: 4 marks the first one, and 2 the last one. The guest keeps the former
+        // list until the last one has come.
+        for (const u8 mark : { 4, 2 }) {
             EXPECT_TRUE(hasSigns());
             CClassicBufferMemory list;
             CClassicArchive archive(list, CClassicArchive::Writes);
@@ -641,7 +644,7 @@ TEST(NetContent, FilesOfTheMapStayInAFullCache)
     EXPECT_FALSE(other.GetFid());
 }
 
-// Tools are told of a change once, when the host has stopped changing the list.
+// When the host has changed the list of maps, tools are told once, a moment after the last change.
 TEST(NetMaps, ToolsAreNotifiedOnceAfterTheListChanges)
 {
     struct SListener : CGameRemoteControlListener {
@@ -688,7 +691,7 @@ TEST(NetMaps, NextMapIndexWrapsAround)
 
 namespace {
 
-// Writes down the calls that it gets.
+// A title's module that writes down which of its functions are called.
 struct SRecordingModule final : SGameTitleModule {
     CMwRoutineOf<bool> SetUp() override { return Note("set up", false); }
     CMwRoutineOf<CGameNetwork::ENext> PlayRound() override { return Note("play", CGameNetwork::ENext::Leave); }

@@ -16,7 +16,7 @@ public:
     virtual void ShowInternetPage(bool startsAtInitialZones) = 0;
     virtual void ShowLanPage() = 0;
     virtual void SetSearching(bool isSearching) = 0; // called when a search in the local network begins or ends
-    virtual void OnServersChanged() = 0;             // is also called when the players on this server change
+    virtual void OnServersChanged() = 0;             // called when servers change, or players of the present game
     virtual EMenuResult TakeResult() = 0; // returns the player's latest choice once; None if there is no new one
 
     virtual CMwNodRef<CGameNetServerInfo> GetSelectedServer() = 0; // null if none is selected

@@ -62,7 +62,7 @@ static ESeatRefusal GivePlayerPlace(CGameCtnNetwork& session, CGamePlayerInfo& p
         if (result == CNetPasswordThrottle::Wrong) return ESeatRefusal::WrongPassword;
     }
     player.HasPlayerPlace = true;
-    player.WishSpectator = false; // set at once, although the player's own machine will report the same
+    player.WishSpectator = false; // set here already, because the player's machine reports it only later
     SetRole(session, player, EGameRole::Player);
     // Chooses the team anew, because the one that the player got on joining may be the larger one by now.
     AssignTeam(session, player.GetPlayerId());

@@ -185,7 +185,8 @@ TEST_F(NetSeats, HostIgnoresServerMessagesFromPlayers)
         Host->MapFile->Bytes = { 1, 2, 3 };
     });
     const u32 seats = Host->GetCtnServerInfo().Places.Players;
-    // Ada's program claims to hold no place for players, so that another player could join
+    // Ada's program claims that Ada does not take up a place for players. If the host believed this, one player too
+    // many could join.
     ada->LocalPlayer->HasPlayerPlace = false;
     ada->LocalPlayer->MarkChanged();
     Run(60);
@@ -335,8 +336,8 @@ TEST_F(NetSeats, SwitchingToPlayerChecksPasswordPlacesAndPoints)
     CGameCtnNetServerInfo& server = Host->GetCtnServerInfo();
     server.SetPlayerPassword("secret");
     Run(20);
-    // Changes the player's seat, and types the password if asked for it. Returns the message that the player gets in
-    // the end, "?" if there was only the question, or an empty text if there was neither.
+    // Asks to change between playing and watching, and types the password if asked for it. Returns the last message
+    // that the player gets, "?" if only the password was asked for, or an empty text if nothing was shown.
     const auto change = [&](const char* typed) -> std::string {
         CMwRoutine routine = ada.Do([&] { return SwitchSeat(&*ada); });
         std::string told;
@@ -381,7 +382,7 @@ TEST_F(NetSeats, SwitchingToPlayerChecksPasswordPlacesAndPoints)
     EXPECT_FALSE(ada->LocalPlayer->WishSpectator);
 }
 
-// If nobody answers, or the question is given up, no message stays on the screen.
+// If the server never answers, or the player's request is ended early, no message stays on the screen.
 TEST_F(NetSeats, UnansweredRequestsTimeOutAndCloseTheirDialog)
 {
     CTestMenuContext context;

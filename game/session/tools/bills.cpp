@@ -89,7 +89,8 @@ void CGameBills::Update()
     // After `kMaxRefusals` in a row, bills are refused without a question for `kGrudge`.
     constexpr u32 kPause = 10000, kMaxRefusals = 3, kGrudge = 300'000;
     const u32 sinceAnswer = MwGetTime(EMwClock::Computer) - m_LastAnswerTime;
-    // after `kGrudge`, the next bill may be for something that the player has ordered
+    // after `kGrudge`, the player is asked again, because the next bill may be for something that the player has
+    // ordered
     if (sinceAnswer >= kGrudge) m_RefusalCount = 0;
     const bool isPause = m_RefusalCount != 0 && sinceAnswer < kPause;
     while (m_RefusalCount >= kMaxRefusals && !m_Incoming.empty()) { // refuses these bills without asking the player

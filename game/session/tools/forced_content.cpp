@@ -43,7 +43,7 @@ CFastString SetOverrides(CGameCtnNetwork& session, SGameCtnMapOverrides override
 {
     if (!session.App) return "Internal server error.";
     session.OwnMapOverrides = std::make_shared<SGameCtnMapOverrides>(std::move(overrides));
-    if (!session.IsHosting) return {}; // the overrides count for the next game that is hosted
+    if (!session.IsHosting) return {}; // the mods and the music count from the next hosted game on
     session.MapNeeds->OnNeedsChanged();
     SendMapOverrides(session, CGameNetForm::kToAll);
     return {};

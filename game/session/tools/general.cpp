@@ -115,7 +115,7 @@ void ForwardBuddyNotification(CGameNetwork& session, const CGameNetFormBuddy& fo
     if (!session.Members->TellsOfBuddies || !MemberOf(session, *player).HearsOfBuddies) return;
     CGameNetFormPlayground notice(CGameNetFormPlayground::Buddy);
     notice.Value = form.UnusedValue;
-    notice.Friend = { form.Login, form.NickName, {} }; // the text stays empty, because none of our programs sends one
+    notice.Friend = { form.Login, form.NickName, {} }; // leaves out form.Text, because none of our programs sends one
     SendGameForm(session, notice, player->GetPlayerId(), true);
 }
 

@@ -204,15 +204,16 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
     CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
     // Sets the ladder mode here, because ApplyNextLadderMode does nothing without a master server that has a ladder.
     server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(all.LadderMode.Next);
-    // With 0 places, only players on the guest list can play. Apply would refuse 0 places while the guest list is
-    // empty, but the list may be loaded later.
+    // With 0 places, only players on the guest list can play. Apply refuses this while the list is empty. But the list
+    // may be loaded later, so 0 places are set here without Apply.
     const bool isForGuests = method == "SetMaxPlayers" && all.MaxPlayers.Next == 0;
     if (isForGuests) server.NextMaxPlayerCount = 0;
     return isForGuests ? CFastString() : option->Apply(session, all);
 }
 
-// Returns the settings of a mode as they are saved: those from before the votes, with the changes that the server's
-// owner has made now. Settings that players have voted for only last until the server stops.
+// Returns the settings of a mode as the file keeps them. Settings that players have voted for are left out, because
+// they only last until the server stops: `beforeVotes` holds the values from before the votes. What the server's owner
+// has just changed, from `former` to `now`, replaces these values.
 std::vector<u8> WithoutVoted(const std::vector<u8>& beforeVotes, const std::vector<u8>& former,
                              const std::vector<u8>& now)
 {

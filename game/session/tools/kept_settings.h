@@ -9,16 +9,16 @@
 class CGameCtnNetwork;
 
 // Most of what the owner's tools set on a server is saved at once, and is there again at the next start of the program.
-// The file holds each setting under the name of the method that sets it, so that another program that uses the same
-// folder, or another version, changes only the settings that it means.
+// The file holds each setting under the name of the method that sets it. So another program that uses the same folder,
+// or another version of this one, can change some settings and leave the others as they are.
 struct SKeptSettings {
     // Values of settings, by the methods that set them. The file holds them enciphered.
     using FValues = std::map<CFastString, std::vector<u8>>;
 
     FValues OfOwner; // what the owner's tools have set last
-    // Former values, which RestoreSettings restores: of settings that players have changed by a vote, of passwords that
-    // tools have set, if others were typed in the menus for one server, and of all settings while the menus ask for new
-    // ones.
+    // Values that RestoreSettings puts back. If players have changed a setting by a vote: its value from before. If a
+    // password was typed in the menus, which is for one server only: the password that tools have set. While the menus
+    // ask for the settings of a new server: all settings as they were.
     FValues FormerValues;
     FValues Unsaved; // values that could not be written into the file yet
     // the player has confirmed in the menus how many people can join, and the profile keeps these numbers
@@ -34,8 +34,8 @@ public:
     CServerSettingsKeeper(const CServerSettingsKeeper&) = delete;
     ~CServerSettingsKeeper();
 
-    // The method that a tool has called; null if the method has refused. The method's setting counts as set even if the
-    // value is the same as before.
+    // The method that a tool has called; null if the method has refused. The setting of this method is kept like a
+    // changed one, even if its value is the same as before.
     const char* CalledMethod = nullptr;
 
 private:

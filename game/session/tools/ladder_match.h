@@ -38,5 +38,5 @@ std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::
 // called when the server has sent the results
 void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form);
 // Computes the lowest, mean and highest ladder points of the players who do not watch, for the list of servers. Players
-// whose rank is unknown count with 0 points, and those with the rank 0 do not count.
+// without a rank (0) are left out. Players whose rank is not known (kUnknown) count with 0 points.
 void ComputeLadderLevels(CGameCtnNetwork& session);

@@ -27,8 +27,8 @@ static xmlrpc_value* CallMethod(const SToolMethod& method, const SToolCall& call
     const bool hasServer = session && session->FileTransfer && session->ServerInfo && session->LocalPlayer;
     if (!hasServer && !(session && method.RequiredSession == kWithoutServer))
         return AnswerTool(call, "Internal server error.");
-    // The player counts as being elsewhere as soon as joining begins, because settings that are made from then on would
-    // be lost.
+    // A player who has begun to join another server counts as being there already. The end of the visit restores the
+    // settings from before, so settings that are made in the meantime would be lost.
     const bool isElsewhere = (session->Visit || IsPlaying(*session)) && !session->IsServer;
     if (method.RequiredSession == kServersOnly && isElsewhere) return AnswerTool(call, "Not a server.");
     const bool maySet = method.Level <= kRpcAdmin && !isElsewhere && hasServer;

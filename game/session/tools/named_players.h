@@ -13,8 +13,9 @@ CGameNetPlayerInfo* FindNamedPlayer(const CGameNetwork& session, const CFastStri
 // relay, or the host whose game this server relays.
 bool IsManagedByServer(const CGameNetwork& session, const CGameNetPlayerInfo& player);
 
-// Finds several players by logins that are parted by commas, semicolons or blanks. Logins that are refused are left
-// out, and `error` tells why the last of them was refused.
+// Finds several players by their logins, which are parted by commas, semicolons or blanks. Leaves out logins that no
+// player here has and, if `mustBeManaged`, players of other servers (see IsManagedByServer). `error` then tells why the
+// last one was left out.
 std::vector<CGameNetPlayerInfo*> FindNamedPlayers(const CGameNetwork& session, const CFastString& logins,
                                                   bool mustBeManaged, CFastString* error);
 

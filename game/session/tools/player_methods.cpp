@@ -125,8 +125,8 @@ template <const SLoginList& List> CFastString AddLogin(CGameNetwork& session, co
     return List.Get(*session.Lists).Add(login) ? Keep<List>(session) : List.IsListed;
 }
 
-// Puts a login on the guest list. If no player with this login is here, the server also forgets the address from which
-// the login was used before, because another player may have used it.
+// Puts a login on the guest list. Outside of the Internet, a login belongs to the address that has used it first. This
+// may have been somebody else, so the server forgets the address, unless a player with this login is here.
 CFastString AddGuest(CGameNetwork& session, const CFastString& login)
 {
     if (session.Server) session.Server->KnownLogins.ForgetAddress(login);

@@ -93,7 +93,7 @@ std::optional<SRemoteCallText> DescribeRemoteCall(const CGameNetwork& session, c
         const CFastString text = TextOf(value);
         const bool isNumber = xmlrpc_value_type(value) == XMLRPC_TYPE_INT;
         CFastString& parameter = call.Parameters.emplace_back(text);
-        if (isNumber) std::erase(parameter, ' '); // removes the blanks that people see between thousands
+        if (isNumber) std::erase(parameter, ' '); // makes "10000" of "10 000"
         const bool namesMap = i == 0 && isNumber && TakesMapIndex(call.Method);
         CFastString shown = text;
         if (const CGameServerMaps* const maps = namesMap ? FindMaps(session) : nullptr) {

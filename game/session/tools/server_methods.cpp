@@ -74,7 +74,8 @@ xmlrpc_value* GetWarmUp(CGameCtnNetwork& session, const SToolCall& call)
     return xmlrpc_bool_new(call, session.GetCtnServerInfo().IsWarmUp);
 }
 
-// A player's machine only knows the seed that the server uses now, not the server's settings.
+// On somebody else's server, the player's machine does not know this setting, but only whether there is a seed now. The
+// answer is then the same for the present and for the next map.
 xmlrpc_value* GetUseChangingValidationSeed(CGameCtnNetwork& session, const SToolCall& call)
 {
     const CGameCtnNetServerInfo& server = session.GetCtnServerInfo();

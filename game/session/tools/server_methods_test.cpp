@@ -33,7 +33,7 @@ protected:
         (*Host)->App = App.Get();
         App->NetworkGameServices = &**Host;
         (*Host)->PackManager = &Packs;
-        RegisterToolMethods(**Host); // called again, because the new application has begun the remote control anew
+        RegisterToolMethods(**Host); // called again, because `App` has begun a new table of methods
     }
     ~ServerTools() override
     {

@@ -97,7 +97,8 @@ xmlrpc_value* SetServerOptions(CGameCtnNetwork& session, const SToolCall& call, 
     const SServerOptions present = FillServerOptions(session);
     SServerOptions options = present;
     if (!ReadServerOptionsStruct(call, wanted.Members, options)) return nullptr;
-    // Tools see the texts with some letters replaced. If a text comes back as the tool saw it, it has not been changed.
+    // Tools get the texts with some letters replaced. If a tool sends a text back as it got it, the server keeps the
+    // text with its true letters.
     const auto keep = [&](auto text) {
         if (MakeSafeForRpc(options.*text) == MakeSafeForRpc(present.*text)) options.*text = present.*text;
     };

@@ -56,7 +56,7 @@ SStoredSettings ReadLines()
         else
             isWhole &= line.empty();
     }
-    if (!isWhole) // missing passwords may have been lost, so they count as damaged
+    if (!isWhole) // a missing password may have stood in the damaged part, so it counts as damaged
         for (const char* const method : kJoinPasswordSettings) stored.Lines.try_emplace(method);
     return stored;
 }

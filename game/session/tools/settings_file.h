@@ -10,9 +10,9 @@ inline constexpr const char* kPasswordSettings[] = { "SetServerPassword", "SetSe
 // The passwords for players and for those who watch. While one of them is empty, nobody needs a password for that role.
 inline constexpr std::span kJoinPasswordSettings(kPasswordSettings, 2);
 
-// Settings that a player types in the menus, and that the profile keeps. A value that the player's tools have set
-// counts more, until the player types another one. The settings file marks the values from these tools, because a
-// dedicated server that uses the same folder must ignore them.
+// Settings that a player can type in the menus, and that the profile keeps. If the player's tools set one of them,
+// their value is used until the player types another one. The settings file marks the values from these tools, because
+// a dedicated server that uses the same folder must ignore them.
 inline constexpr const char* kMenuSettings[] = { "SetServerName",    "SetServerComment", "SetMaxPlayers",
                                                  "SetMaxSpectators", "AllowMapDownload", "SetLadderMode" };
 

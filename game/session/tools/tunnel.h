@@ -28,7 +28,8 @@ class CGameTunnel {
 public:
     explicit CGameTunnel(CGameNetwork& session);
 
-    void ResetBudget(); // called when the session gets another role
+    // Called when this machine becomes a server or stops being one and, if there is a `Pipe`, when it leaves a server.
+    void ResetBudget();
     // returns why the data was refused, or an empty text
     CFastString Send(const std::vector<u8>& data, u8 target);
     void Receive(const std::vector<u8>& data, u8 sender);

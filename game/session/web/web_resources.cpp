@@ -64,7 +64,7 @@ void CGameWebResources::ForgetAccount()
     PageTimes.clear();
     m_TimedPage = kNoPageTime;
     m_PageStart.reset();
-    InstallDrovalinkResourcePacks(true); // registers the load screens again, which are only shown while they are known
+    InstallDrovalinkResourcePacks(true); // finds the load screens on this computer again, which were forgotten, too
 }
 
 // Forgets what is not in use: data at once, and documents when they are out of date, because they would be fetched
@@ -228,8 +228,9 @@ static bool StartsWithOneOf(std::string_view text, std::initializer_list<std::st
 }
 bool HasWebOrFileScheme(std::string_view text) { return StartsWithOneOf(text, { "http://", "https://", "file://" }); }
 
-// Adds data about the player to the address of a document, but only what `content` has parameter names for. The session
-// is only added to addresses with https, and to those of this computer.
+// Adds data about the player, such as the login, to the address of a document. `content` names a parameter for each
+// piece of data that the document wants. The session is only added to addresses with https, and to those of this
+// computer, because others could otherwise read it on the way.
 static CFastString GetRequestAddress(const CGameDrovaNetResource::SContent& content, const CGameMasterServer& server)
 {
     const SUrl url = UrlSplit(content.Url);
@@ -297,7 +298,7 @@ static CMwRoutine CheckDocument(CGameWebResources* web, CGameWebRequest* request
 static CMwRoutine OpenResource(CGameWebResources* web, CGameWebRequest* request,
                                CMwNodRef<CGameDrovaNetResource> resource)
 {
-    // The document needs no check if the master server has just sent it.
+    // Checks whether the document is out of date, unless the master server has just sent it.
     if (!resource->HasSnapshot() || !resource->Content.Document) co_await CheckDocument(web, request, resource);
     if (!request->IsOver() && !resource->Content.Document) co_await DownloadDrovaNetResource(web, request, resource);
     if (request->IsOver()) co_return;

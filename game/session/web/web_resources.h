@@ -19,7 +19,7 @@ public:
     CMwRoutineOf<SDocument> GetDrovaNetResource(SRequest request) override;
     void CancelRequests() { ++m_CancelCount; } // cancels all requests that have begun by now
     // Forgets all documents when the player signs out: they may be private letters, and the next player would find them
-    // under the same addresses. Then registers the pages among the files of this computer again.
+    // under the same addresses. Then loads this computer's own pages again, such as load screens.
     void ForgetAccount();
     void PausePageDownloads() override;
 

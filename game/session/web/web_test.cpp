@@ -213,7 +213,9 @@ TEST_F(WebPages, InstallOnlyCodesKnownToTheMasterServer)
         EXPECT_EQ(Codes, runs);
     }
 
-    // When a free page has become a code that installs something, this code is refused if it is opened by its address.
+    // The player has opened a page by its short name. Then the site replaces the page by a code that installs
+    // something. The code is refused if it is opened by its address, because only short names give the permission to
+    // install.
     Server.Files["/code"] = "<drovalink/>";
     EXPECT_TRUE(Open("code").Resource);
     Server.Files["/code"] = code;

@@ -140,7 +140,8 @@ bool CHmsLightMapCache::Fill(const SHmsLightMapCacheKey& key, const CHmsLightMap
     AllocModeT3 = kAllocModeT3;
     MapSize = param.MapSize;
     Mapping = {};
-    // files hold `MapSize` only in `Mapping`, so `Atlas` is set even if there are no blocks
+    // Files store MapSize only as the width of this atlas. Build sets the atlas only if there are blocks, so it is also
+    // set here.
     Mapping.Atlas = { MapSize, MapSize };
     Mapping.Build(blocks, Mapping.Atlas);
     Maps.assign(1, {});

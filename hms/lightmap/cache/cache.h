@@ -29,7 +29,7 @@ struct SHmsLightMapCacheMap {
 class CHmsLightMapCache : public CMwNod {
     MW_CLASS(CHmsLightMapCache, CMwNod)
 
-    // Records the inputs of a computation. Returns IsOnlyIndirectDir0.
+    // Copies the inputs of a computation into this object. Returns its `IsOnlyIndirectDir0`.
     bool Fill(const SHmsLightMapCacheKey& key, const CHmsLightMapParam& param, EHmsLightMapQuality quality,
               std::span<const SHmsLightMapReceiver> blocks);
     // `solidTime` is when the newest solid of the scene was imported; 0 if that does not matter. `error` gets the first

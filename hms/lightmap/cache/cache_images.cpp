@@ -39,7 +39,8 @@ SRealTexel GetFiniteTexel(const CPlugFileImg& image, u32 x, u32 y)
 // Converts the first `width` columns and `height` rows of an image. Light as bright as `white` gets the highest value.
 CMwNodRef<CPlugFileImg> RealsToSrgb(const CPlugFileImg& reals, u32 width, u32 height, float white)
 {
-    // LinearToSrgb(1) is slightly below 1.
+    // Light as bright as `white` is set to 255 directly, because LinearToSrgb(1) is slightly below 1, and would give
+    // 254.
     const auto toSrgb = [&](float value) { return value >= white ? u8(255) : UnitToByte(LinearToSrgb(value / white)); };
     const auto image = NewImageLike(reals, { EPlugImgFormat::Bgra, 4, width, height });
     for (u32 y = 0; y < height; ++y)
@@ -83,9 +84,9 @@ STexelRect GetTexelsOfBlock(const CPlugFileImg& image, const SHmsLightMapMapping
              along(1, image.Layout().Height, mapping.Atlas.Height) };
 }
 
-// Returns whether the blocks can lie side by side: each texel may belong to 64 blocks on average, because neighbours
-// share the texels at their borders. Files may claim a million blocks that each cover the whole image, which would take
-// hours of work.
+// Returns whether the blocks can lie side by side. Neighbours share the texels at their borders, so a texel may belong
+// to several blocks, but to no more than 64 on average. This limit is needed because files may claim a million blocks
+// that each cover the whole image, which would take hours of work.
 bool AreSideBySide(const CPlugFileImg& image, const SHmsLightMapMapping& mapping)
 {
     constexpr u64 kMaxPerTexel = 64;

@@ -20,12 +20,13 @@ CMwNodRef<CPlugFileImg> CopyAsSquareBgra(const CPlugFileImg& image, u32 size);
 void NormaliseBlocks(CPlugFileImg& image, SHmsLightMapMapping& mapping);
 void DenormaliseBlocks(CPlugFileImg& image, const SHmsLightMapMapping& mapping);
 
-// Returns an image whose red, green and blue are the shares of three directional targets in the light of `reference`.
-// Stops before the first target that is missing or too small. Returns null if `reference` cannot be read.
+// `targets` hold one image for each of three directions. Returns an image whose red, green and blue tell how bright
+// these images are, compared with `reference`. If a target is missing or too small, it is left out, and so are those
+// after it. Returns null if `reference` cannot be read.
 CMwNodRef<CPlugFileImg> MakeBumpRatios(std::span<const CMwNodRef<CPlugBitmap>> targets, const CPlugFileImg& reference);
 
-// The mean light of sprites, which fills the first third of the rows and of the columns of an image of reals. To be
-// packed, it is divided by its brightest value and turned into sRGB bytes.
+// The mean light of sprites, as sRGB bytes. Before it was converted, it was divided by its brightest value, `Scale`.
+// PackMeanSpriteLight finds the mean light in the first third of the rows and of the columns of an image of reals.
 struct SHmsPackedMeanSpriteLight {
     CMwNodRef<CPlugFileImg> Image; // null if PackMeanSpriteLight was given no image of reals
     float Scale = 0;

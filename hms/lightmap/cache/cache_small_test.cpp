@@ -243,7 +243,7 @@ TEST(LightMapCacheSmall, TuningShowsTheSelectedCompressionVariant)
 
     CPlugBitmap shown, second;
     ASSERT_TRUE(tuning.SelectDiffuse(0, shown));
-    EXPECT_EQ(shown.Image->Layout().Width, 20u); // the JPEG image that `small` had before
+    EXPECT_EQ(shown.Image->Layout().Width, 20u); // the JPEG image that `small` holds, not one made from `image`
     EXPECT_EQ(Member<u32>(tuning, "KBytesDiffuse"), 2u);
     // this variant is stored brightened by NormaliseBlocks, and darkened again when it is shown
     ASSERT_TRUE(tuning.SelectDiffuse(3, shown));

@@ -46,7 +46,7 @@ CFastStringInt CHmsLightMapContainer::MakeNameWithoutChecksum(const SHmsLightMap
                     NameOf(key.IdDecoration) + kind + ".LightMap.zip");
 }
 
-// Returns the same name for all qualities.
+// Returns the name of the file for a light map. The `Quality` in `description` has no influence on the name.
 CFastStringInt CHmsLightMapContainer::MakeFileName(CHmsLightMapCache& description)
 {
     const EHmsLightMapQuality quality = std::exchange(description.Quality, EHmsLightMapQuality::Default);

@@ -72,7 +72,7 @@ CHmsLightMapComputation::CHmsLightMapComputation(CHmsLightMap& map, CHmsLightMap
     if (CMwCmdBufferCore::s_Instance)
         m_SliceSetting.emplace(CMwCmdBufferCore::s_Instance->SliceSettingMs, kTwoSlicesMs);
     map.YieldOnTimeOut.Restart();
-    // sets the zone's clock to ComputeTimeSeconds, whatever the arguments are, because `map` is being computed
+    // While `map` is being computed, this call ignores its arguments, and sets the zone's clock to ComputeTimeSeconds.
     if (map.ZoneVPacker) map.ZoneVPacker->GetZone()->UpdateTime(0, 0);
 }
 
@@ -141,7 +141,8 @@ CMwNodRef<CHmsLightMapCache> CHmsLightMapComputation::LoadStored()
         stored = m_Map.SmallCacheData.lock()->Cache;
     if (!stored || !stored->Mapping.IsUsable()) return nullptr;
     bool isPlaced = false;
-    m_Map.UpdateMapping(stored, 0, nullptr, &isPlaced).Resume(); // applying a stored mapping never waits for a frame
+    // A single Resume() is enough, because applying a stored mapping never waits for a frame.
+    m_Map.UpdateMapping(stored, 0, nullptr, &isPlaced).Resume();
     return isPlaced || !m_Request.ChecksSolidTimes ? stored : nullptr;
 }
 

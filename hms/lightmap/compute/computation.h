@@ -99,7 +99,8 @@ private:
     void DrawBlocks(CPlugBitmap& target, u32 dirTargetNumber);
     void DrawTargets(); // draws the blocks into all targets, for the current pass
     void DrawImage(CPlugBitmap& target, const BitmapRef& source, EHmsImageProgram program, u32 channels = 0xF);
-    // Does nothing if `target` is null, or while the ShCoefCount of the map is not 0.
+    // Draws the light of the current pass into `target`, as harmonics of the sprites or of the probes. Does nothing if
+    // `target` is null, or while the harmonics of the scenery are computed.
     void DrawHarmonics(const BitmapRef& target, bool isForProbes = false);
     void DrawSkyOfSprites(CPlugBitmap& target);
     void DrawShadow(const GxLight& light, const GmIso4& location, const GmBoxAligned& receivers,

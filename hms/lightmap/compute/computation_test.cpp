@@ -140,7 +140,7 @@ TEST_F(LightMapComputing, DrawsTheKindsOfLightInAFixedOrder)
     AddLight<GxLightBall>(PlaceAt({ 20, 2, 0 }));
     Compute(Fast);
     const std::string withoutSun = Engine->GetOrder();
-    // Even without a sun, the order begins with "sun", because RenderCoverage uses the same pass.
+    // Even without a sun, the first drawing is noted as "sun", because RenderCoverage draws with the pass of the sun.
     EXPECT_TRUE(withoutSun.starts_with("sun shadow spot shadow ball image")) << withoutSun;
     EXPECT_TRUE(withoutSun.ends_with("write gutter read compress")) << withoutSun;
     Engine->Notes.clear();

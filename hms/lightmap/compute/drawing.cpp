@@ -23,8 +23,8 @@ void CHmsLightMapComputation::CollectBlocks(const CHmsVPackerOutput& found)
     m_Blocks.clear();
     for (const auto& record : found.GetRecords()) {
         GmScaleOffset2 place = toScreen;
-        // only the mesh of a batch has atlas coordinates; the coordinates of a single surface are mapped into the atlas
-        // here
+        // The mesh of a batch, which was merged from several surfaces, has texture coordinates of the atlas. Those of a
+        // single surface are mapped into the atlas here.
         if (record.BatchEntryCountToDraw == 0) {
             const auto& constants = record.Corpus->VisCst;
             const auto own = constants ? constants->GetLightMapTransform() : std::nullopt;

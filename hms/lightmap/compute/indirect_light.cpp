@@ -16,7 +16,7 @@ namespace {
 
 constexpr u32 kShadowSize = 2048;
 
-// The directions in the order in which they are drawn, with the sub-sample of each.
+// The directions in drawing order, each with the number of the place that it samples within a texel.
 struct SOrder {
     SOrder(std::span<const GmVec3> directions, u32 grid)
     {

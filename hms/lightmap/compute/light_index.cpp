@@ -1,4 +1,5 @@
-// For surfaces that are lit anew for each pixel: which lamps reach a texel, and what these lamps are like.
+// Computes the light indexes: which lamps reach each texel of the atlas, and the place, colour and reach of each lamp.
+// From these, shaders compute the light of the lamps anew for each pixel.
 #include "core/gm/gm_real.h"
 #include "gx/light_spot.h"
 #include "hms/lightmap/alloc.h"

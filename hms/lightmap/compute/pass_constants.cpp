@@ -17,7 +17,7 @@ GmVec3 ToVec3(const GmColor& color) { return { color.r, color.g, color.b }; }
 
 float HalfAngleCosine(float degrees) { return std::cos(degrees / 2 * kPi / 180); }
 
-// Returns the direction of one of the three directional targets.
+// Returns one of the three directions for which a light map can have an image of its own.
 GmVec4 GetBumpAxis(u32 index)
 {
     static const GmVec3 s_Axes[] = { { 0, -std::sqrt(2 / 3.f), std::sqrt(1 / 3.f) },

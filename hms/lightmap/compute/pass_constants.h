@@ -58,7 +58,8 @@ struct SHmsPassConstants {
 // (-1, 1) and (1, -1).
 GmScaleOffset2 GetScreenTransform(SHmsAtlasSize tile, std::array<u32, 2> tileCount, std::array<u32, 2> index,
                                   const GmScaleOffset2& cell = {});
-// Returns a negative value if a light has several samples, which together blur its shadow.
+// Returns the LOD bias of the textures for drawing a shadow. It is negative, which makes them sharper, if the light has
+// several samples, because together these blur the shadow.
 float GetShadowSharpeningLodBias(u32 sampleCount);
 
 // Returns the colour that a light has in the passes.

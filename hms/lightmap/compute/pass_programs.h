@@ -10,7 +10,7 @@ class CPlugFileVHlsl;
 enum class EHmsImageProgram : u32 {
     Copy,
     CopyToSrgb,
-    SumDirections, // adds the targets of the three directions, and divides the sum
+    SumDirections, // adds the images that a light map has for three directions, and divides by 3 or the root of 3
     SumDirectionsToSrgb,
     Normalise,    // divides the colour by the alpha
     LightWeights, // the square root of the share of a light that reaches a texel

@@ -48,7 +48,8 @@ public:
     struct SSource {
         CMwNodRef<CSystemFid> File; // null if there is no shader for the pass
         CSystemFidParameters Parameters = CSystemFidParameters();
-        bool ServesAllBlendsIntoTarget = false; // true: the same file serves all ways of blending its result
+        // true: `File` serves passes with and without kPassWithAccumulation; false: these have different files
+        bool ServesAllBlendsIntoTarget = false;
     };
     SSource GetSource(u32 key) const;
     CPlugShader* Get(u32 key);

@@ -44,7 +44,7 @@ public:
         u32 GutterTexelCount = 0;
         u32 Channels = 0xF; // one bit each for red, green, blue and alpha
     };
-    // A request to draw only what lies behind the surfaces of the layer before.
+    // A request for one layer of the scenery. Each layer shows only what lies behind the surfaces of the layer before.
     struct SPeel {
         u32 Layer = 0;
         CPlugBitmap *FormerDepth = nullptr, *ColorTarget = nullptr;
@@ -57,7 +57,8 @@ public:
         const GxLight* Light = nullptr;
         GmIso4 Location = {};
         GmBoxAligned Receivers = {};
-        // The LOD bias of the textures: below 0, so that they are sharper, if several samples blur the shadow together.
+        // The LOD bias of the textures. It is negative, which makes them sharper, if the light has several samples,
+        // because together these blur the shadow.
         float LodBias = 0;
         bool IsClippedToReceivers = false;
         std::optional<SPeel> Peel = {};

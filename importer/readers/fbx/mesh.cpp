@@ -26,8 +26,8 @@ struct SElement {
 
     explicit operator bool() const { return Mapping != None && !Values.empty(); }
 
-    // Returns the index that belongs to the place: in `Indices`, or in `Values` if `Indices` is empty. Returns kNowhere
-    // if the file does not tell how the values belong to places.
+    // Returns where the value for a corner of the mesh is: an index into `Indices`, or into `Values` if `Indices` is
+    // empty. Returns kNowhere if the file does not tell which values belong to which corners.
     u32 Map(const SPlace& place) const
     {
         return std::array{ kNowhere, place.Vertex, place.Corner, place.Polygon, 0u }[Mapping];
@@ -145,7 +145,7 @@ SElement CMeshReader::ReadNormals(u32 vertexCount) const
     }
     for (size_t i = 0; i + 3 <= normals.Values.size(); i += 3) {
         GmVec3 normal;
-        // Copies the three floats at once, which is faster: Normalize would have to wait for single copies.
+        // Copies the three floats at once, because Normalize would have to wait for three single copies.
         std::copy_n(&normals.Values[i], 3, &normal.x);
         if (!normal.Normalize()) normal = {};
         std::copy_n(&normal.x, 3, &normals.Values[i]);
@@ -186,7 +186,8 @@ std::vector<SElement> CMeshReader::ReadUvs() const
 // The last corner of a polygon is stored as its complement.
 u32 GetVertex(s32 index) { return u32(index < 0 ? ~index : index); }
 
-// Returns the largest number of triangles that there can be. Some polygons may turn out to have damaged corners.
+// Returns how many triangles the polygons can have at most. They have fewer if some polygons are left out because their
+// corners are damaged.
 u32 CountTriangles(std::span<const s32> indices)
 {
     u32 count = 0, corners = 0;
@@ -244,8 +245,8 @@ void CMeshReader::SetCorners(const SElement& element, const CPlugModelMesh& mesh
     constexpr size_t kSize = sizeof(Vector) / sizeof(float);
     const size_t valueCount = element.Values.size() / kSize;
     const std::span<const s32> indices = element.Indices;
-    // The loop is kept short, because values may lie anywhere in a large list: the shorter it is, the more of them the
-    // processor fetches at a time.
+    // This loop is kept short, because the processor then works on more rounds at a time, and fetches the values for
+    // all of them at once. This matters because the values may lie anywhere in a large list.
     const bool isByCorner = element.Mapping == SElement::ByCorner;
     const float* const values = element.Values.data();
     const u32* vertex = mesh.PolyGroups[0].VertexIndices.data();

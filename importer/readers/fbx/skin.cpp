@@ -27,8 +27,8 @@ const SFbxObject& GetGeometry(const SFbxObject& model)
     return model;
 }
 
-// Adds a cluster, which tells which vertices one bone moves. `influences` keeps the `count` strongest ones of each
-// vertex.
+// Adds a cluster, which tells how strongly one bone moves each vertex. For each vertex, `influences` keeps the `count`
+// bones that move it most strongly.
 void AddCluster(const SFbxObject& cluster, u32 count, std::span<SInfluence> influences, CPlugModelMesh& mesh)
 {
     const auto link =

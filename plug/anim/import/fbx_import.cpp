@@ -23,7 +23,7 @@ GmIso4 GetPlace(const CFbxPlayer& player, u32 node)
     return place;
 }
 
-// Converts a rig, as it stands at the player's current time, to the standard skeleton.
+// Converts a rig to the standard skeleton. The joints lie where `player`, which plays the FBX file, has moved them.
 CMwNodRef<CPlugSkel> ConvertRig(const CFbxPlayer& player, std::span<const CMwId> names, std::span<const u32> nodes,
                                 CFastString* reason)
 {

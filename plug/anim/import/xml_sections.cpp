@@ -257,7 +257,7 @@ bool CSectionReader::ReadPoseGrid(CElement& element)
 
 bool CSectionReader::ReadGridPoses(CElement& element, SPlugAnimPoseGrid& grid) const
 {
-    // a map, because two short lists of coordinates can make a grid that is too large for memory
+    // a std::map, because two short lists of coordinates can make a grid that is too large for a vector
     std::map<size_t, CMwId> cells;
     const bool areRead = ReadEach(element, "Pose", [&](CElement& pose) {
         CMwId name;

@@ -55,7 +55,7 @@ void CPlugBlendShapes::ArchiveShapes(CClassicArchive& archive)
     }
 }
 
-// Old files do not say which vertices their deltas belong to, so their shapes move none.
+// Old files do not say which vertices a shape moves, so these shapes move none.
 void CPlugBlendShapes::ReadOldShapes(CClassicArchive& archive)
 {
     struct SOldDelta {
@@ -110,7 +110,7 @@ void CPlugBlendShapes::Apply(CPlugVisual3D& visual)
             if (keys[0].Weight != 0) add(Shapes[s], keys[0], value / keys[0].Weight);
             continue;
         }
-        // Beyond the last key, the change between the last two keys goes on.
+        // For a blend value above the weight of the last key, the result is extrapolated from the last two keys.
         const size_t next = std::min(above, keys.size() - 1);
         const SKey &from = keys[next - 1], &to = keys[next];
         const float t = from.Weight == to.Weight ? 1 : (value - from.Weight) / (to.Weight - from.Weight);
@@ -143,7 +143,7 @@ void CPlugBlendShapes::NegNormals()
 void CPlugBlendShapes::RemapVertices(std::span<const u32> sources)
 {
     const CFastArray<SRestVertex> old = RestVertices;
-    // Changes nothing if `sources` names vertices that the shapes do not know.
+    // Changes nothing if an index in `sources` lies beyond the end of RestVertices.
     if (!sources.empty() && *std::ranges::max_element(sources) >= old.size()) return;
     RestVertices.clear();
     for (u32 source : sources) RestVertices.push_back(old[source]);

@@ -13,7 +13,7 @@ class CPlugIndexBuffer : public CPlug {
     CFastBuffer<u16> Indices;
 
 private:
-    enum EIndexType : u32 { k16b, k32b }; // what files say; the indices are 16 bits wide in any case
+    enum EIndexType : u32 { k16b, k32b }; // all indices have 16 bits, whatever type a file names
 
     bool IsStatic() const { return m_Flags & 1; }
     EIndexType IndexType() const { return EIndexType(m_Flags >> 2 & 3); }

@@ -20,7 +20,8 @@ CPlugRestShape::CPlugRestShape(CPlugVisual& visual) : m_Visual(&visual), m_Key(&
 CPlugRestShape::~CPlugRestShape()
 {
     const auto own = AllShapes().find(m_Key);
-    // After the visual was destroyed, a new one may have got the same address, and a shape of its own.
+    // The entry may belong to another shape: after the visual of this one was destroyed, a new visual can have got its
+    // address.
     if (own != AllShapes().end() && own->second == this) AllShapes().erase(own);
     if (!m_Visual) return;
     Swap();

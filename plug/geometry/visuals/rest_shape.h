@@ -3,15 +3,16 @@
 #include "core/nod_link.h"
 #include "plug/geometry/visuals/visual.h"
 
-// The shape of a visual at rest, for code that moves its vertices from frame to frame. A visual must have only one.
-// Files contain the positions of this shape, and the visual gets them back when this object is destroyed.
+// The shape of a visual at rest, for code that moves its vertices from frame to frame. A visual must not have more than
+// one CPlugRestShape. Files contain the positions of this shape, and the visual gets them back when this object is
+// destroyed.
 class CPlugRestShape {
 public:
     explicit CPlugRestShape(CPlugVisual& visual);
     CPlugRestShape(const CPlugRestShape&) = delete;
     ~CPlugRestShape();
 
-    void Take(); // takes the shape that the visual has now
+    void Take(); // makes the visual's present shape the shape at rest
     bool IsOf(const CPlugVisual& visual) const { return m_Visual.Get() == &visual; }
 
     // Gives a copy of `visual` the shape at rest, because the copy has taken over the moved vertices.
@@ -34,5 +35,5 @@ private:
     void Swap();
 
     const CMwNodLink<CPlugVisual> m_Visual;
-    const CPlugVisual* const m_Key; // the address by which the visual is known, even after its end
+    const CPlugVisual* const m_Key; // the visual's address: the key in AllShapes(), even after the visual is destroyed
 };

@@ -41,7 +41,8 @@ u32 WithTexCoordCode(u32 format, u32 layer, u32 code);
 u32 PackColor(const GmVec4& color);
 GmVec4 UnpackColor(u32 word);
 
-// The values of one usage, one for each vertex, wherever they are kept.
+// Gives access to one component of all vertices, such as their normals, whether these are in a list, in records or in a
+// vertex stream.
 template <class T> struct SPlugVertexValues {
     u8* Data = nullptr;
     u32 Stride = 0;

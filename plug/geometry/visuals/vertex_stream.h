@@ -35,7 +35,7 @@ private:
     };
     SFlags m_Flags;
     u32 m_Format = 0;
-    u32 m_HiddenComponents = 0; // components of m_Format that stay in the data, but that GetFormat leaves out
+    u32 m_HiddenComponents = 0; // components that a file marks as hidden: GetFormat and FindVertexData ignore them
     u32 m_VertexCount = 0;
     std::vector<u8> m_Data;
     CMwNodRef<CPlugVisualOctree> Octree;

@@ -19,7 +19,7 @@ MW_CLASS_TABLE(CPlugVisual) = {
         BITS(UseVertexColor, m_Flags),
         NODE(FuncVisual, CFuncVisual),
         NODE(VertexStreams, CPlugVertexStream, .Access = kReadWrite | kRefusesNull,
-             .Add = {[](CMwNod& nod, const void* stream) { // a stream whose vertices do not fit is removed again
+             .Add = {[](CMwNod& nod, const void* stream) { // refuses a stream that would make the visual invalid
                  Self& visual = static_cast<Self&>(nod);
                  MwSetCounted(&visual.VertexStreams.emplace_back(), static_cast<CMwNod*>(const_cast<void*>(stream)));
                  if (visual.FindFault()) visual.VertexStreams.pop_back();
@@ -43,7 +43,7 @@ CPlugVisual::CPlugVisual(const CPlugVisual& source)
       m_Flags(source.m_Flags), m_BBox(source.m_BBox), m_TexCoordLayers(source.m_TexCoordLayers), m_Skin(source.m_Skin)
 {
     for (const auto& stream : source.VertexStreams) VertexStreams.emplace_back(new CPlugVertexStream(*stream));
-    // No renderer has seen the copy yet.
+    // Marks everything as changed, because no renderer has seen the copy yet.
     m_Flags.IsGeometryChanged = m_Flags.IsIndexationChanged = m_Flags.IsStructureChanged = true;
 }
 
@@ -137,8 +137,8 @@ void CPlugVisual::RemoveTexCoordLayers()
     MarkStructureChanged();
 }
 
-// Returns how many bytes the skin has for each vertex: the joints, in one byte or in four, then the weights of all but
-// the last. The format 5 has four joints and no weights.
+// Returns how many bytes the skin has for each vertex. A single joint takes one byte. Two to four joints take four
+// bytes, and four more for the weight of each joint but the last. The format 5 stands for four joints without weights.
 u32 CPlugVisual::GetSkinVertexSize(u32 skinFormat)
 {
     constexpr u32 kSizes[] = { 0, 1, 8, 12, 16, 4 };

@@ -63,7 +63,7 @@ struct SPlugVisualFlags {
     bool IsGeometryDynaPart : 1 = false;
     u32 Unnamed : 7 = 0;
     bool IsFaceCullUnknown : 1 = true;
-    bool PacksNormals : 1 = false; // whether files hold packed normals; not so for older models
+    bool PacksNormals : 1 = false; // whether files hold each normal in 4 bytes, not in 12; false in older models
     bool PacksColors : 1 = false;
     bool StoresUsedDataOnly : 1 = false;
     u32 IndexModeForRenderer : 3 = 0;
@@ -72,8 +72,8 @@ struct SPlugVisualFlags {
 };
 
 // Something that is drawn from vertices. This class has what 2D and 3D visuals share; the records of the vertices
-// belong to CPlugVisual2D and CPlugVisual3D. A visual with vertex streams has its vertices in the streams; any records
-// that it has do not count.
+// belong to CPlugVisual2D and CPlugVisual3D. If a visual has vertex streams, these hold its vertices, and the records
+// are not used.
 class CPlugVisual : public CPlug {
     MW_CLASS(CPlugVisual, CPlug)
 
@@ -91,7 +91,8 @@ class CPlugVisual : public CPlug {
     // after loading.
     virtual bool HasVertexData() const;
     void SetVertexCount(u32 count);
-    // Returns no values unless the vertices have values of type T for the usage.
+    // Returns the values that the vertices have for `usage`, such as their normals. The result is empty if they have
+    // none, or if these have another size than T.
     template <class T> SPlugVertexValues<T> FindVertexData(EPlugVertexUsage usage) { return FindData(usage).As<T>(); }
     template <class T> SPlugVertexValues<const T> FindVertexData(EPlugVertexUsage usage) const
     {
@@ -103,8 +104,8 @@ class CPlugVisual : public CPlug {
     // Triangles, as far as the visual has some: three indices for each.
     virtual u32 GetIndexCount() const { return 0; }
     virtual void CopyIndicesTo(u16*) const {}
-    // The indices as the visual stores them, which are not three for each triangle in lines and strips. Empty unless
-    // the visual is indexed.
+    // Returns the indices as the visual stores them, or none if it is not indexed. Only CPlugVisualIndexedTriangles
+    // stores three for each triangle: lines and strips use their indices in other ways.
     virtual std::span<const u16> GetIndexArray() const { return {}; }
     // Returns three indices for each triangle: the visual's own list, or one that it writes into `room`.
     virtual std::span<const u16> GetTriangles(std::vector<u16>& room) const;

@@ -182,7 +182,7 @@ void CPlugVisual3D::TransformVertices(const GmIso4& place)
 void CPlugVisual3D::TransformByLocation(const GmIso4& matrix)
 {
     // Mirroring turns the triangles inside out, so Inverse turns them back. The normals already point outwards:
-    // NegNormals undoes what Inverse does to them.
+    // NegNormals undoes what Inverse does to them. Strips cannot be turned back, so their normals then point inwards.
     if (matrix.IsMirroring()) {
         Inverse();
         NegNormals();

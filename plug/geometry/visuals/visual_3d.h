@@ -69,7 +69,7 @@ struct SPlugVisualMergeEntry {
     GmIso4 Location = {};
     CPlugShader* Shader = nullptr;     // the shader that will draw the combined visual
     GmScaleOffset2 LightMapPlace = {}; // this visual's place in the light map of the combined one
-    // marks the vertices of this visual in the combined one, if they are in a stream
+    // the number that this visual's vertices get as their BlendIndices, if the combined visual has such values
     std::optional<u32> VertexStamp = {};
 };
 
@@ -129,7 +129,7 @@ class CPlugVisual3D : public CPlugVisual {
     // A visual can contain other visuals as its sub-visuals. MergeVisuals, InsertVisual and AppendVisual return false,
     // and change nothing, if the visuals cannot be combined, for example because there would be more vertices than
     // indices can name, or because the skins do not fit together.
-    virtual bool IsPackable() const { return false; } // whether the packer may combine visuals of this class
+    virtual bool IsPackable() const { return false; } // whether a zone may merge such visuals, to draw them together
     bool MergeVisuals(std::span<const SPlugVisualMergeEntry> entries); // replaces the content of this visual
     // Inserts `entry` before the sub-visual with the number `subVisual`.
     bool InsertVisual(const SPlugVisualMergeEntry& entry, u32 subVisual);

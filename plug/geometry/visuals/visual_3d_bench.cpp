@@ -33,13 +33,13 @@ static void ReadCorners(const CPlugVisualIndexedTriangles& visual)
     benchmark::DoNotOptimize(sum);
 }
 
-// "passes" tells how many times as long `work` takes as reading all corners once.
+// Measures `work`. The counter "passes" tells how many times as long it takes as reading all corners once.
 template <class F> static void Measure(benchmark::State& state, F work, u32 rayCount = 0)
 {
     using Clock = std::chrono::steady_clock;
     const auto visual = MakeMesh(state.range(0));
     Clock::duration inWork{}, inReading{};
-    work(*visual); // not measured, because the first ray builds the tree
+    work(*visual); // not measured, because this call builds the triangle tree if `work` casts rays
     for (auto _ : state) {
         const Clock::time_point start = Clock::now();
         work(*visual);
@@ -66,7 +66,7 @@ static void ComputeNormals(benchmark::State& state)
     Measure(state, [](auto& visual) { visual.ComputeNormals(); });
 }
 
-// The first ray after a change builds the tree.
+// Measures how long it takes to build the triangle tree: the first ray after MarkChanged builds it.
 static void BuildTriangleTree(benchmark::State& state)
 {
     SPlugVisualRay ray = { {}, { 0, 0, 1 } };

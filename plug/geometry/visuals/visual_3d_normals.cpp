@@ -48,8 +48,8 @@ CPlanes CollectPlanes(const CPlugVisual3D& visual)
     return planes;
 }
 
-// Returns whether the triangles face all six directions of the axes. Then some fronts and some backs are taken to be in
-// view from everywhere, so that there is no need to search for cones.
+// Returns whether the triangles face all six directions of the axes. If so, FindFaceCull does not search for cones,
+// because some fronts and some backs are taken to be in view from everywhere.
 bool FaceAllSides(const CPlanes& planes)
 {
     u32 sides = 0;
@@ -61,8 +61,8 @@ bool FaceAllSides(const CPlanes& planes)
     return sides == 0x3F;
 }
 
-// The planes that limit the cones from which only backs or only fronts are seen: the two whose normals differ most, and
-// a third one if its normal is nearer to the axis of the cone `Backs` than the normals of those two.
+// The triangle planes that limit both cones of SPlugVisualFaceCull. The normals of First and Second differ most. Third
+// is a plane whose normal is nearer to the axis of the cone `Backs` than theirs, if there is one.
 struct SHolders {
     u32 First = 0, Second = 0, Third = 0; // indices of planes; Second or Third repeats First if there is no such plane
     float Cosine = 1;                     // cosine of the angle between the normals of First and Second
@@ -103,8 +103,8 @@ SHolders FindWidestPair(const CPlanes& planes)
     return widest;
 }
 
-// Returns the point from which the apex is sought: where the planes of `holders` meet in an edge or a corner, or
-// `center` if they do not meet.
+// Returns where MakeCone begins to look for the apex of a cone: where the planes of `holders` meet in an edge or a
+// corner, or `center` if they do not meet.
 GmVec3 FindBasePoint(const CPlanes& planes, const SHolders& holders, const GmVec3& center)
 {
     const auto outermost = [&](u32 which) {

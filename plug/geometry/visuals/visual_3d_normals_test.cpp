@@ -55,7 +55,7 @@ TEST(Normals, FollowAnyTransform)
     }
 }
 
-// From within each cone that ComputeFaceCull finds, all triangles show the same side, even if the patch is bent.
+// From within each cone that ComputeFaceCull finds, all triangles show the same side, even if the surface is not flat.
 TEST(FaceCull, AllTrianglesShowTheSameSideToPointsInACone)
 {
     u32 random = 7, found = 0;

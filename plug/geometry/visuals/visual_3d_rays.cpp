@@ -65,7 +65,8 @@ class CBoxEntry {
 public:
     CBoxEntry(const SPlugVisualRay& ray, float margin) : m_Origin(ray.Origin), m_Margin{ margin, margin, margin }
     {
-        // `m_Slowness` is infinite along an axis on which the ray does not move.
+        // `m_Slowness` holds how far the ray goes for each unit along an axis. This is infinite if the ray does not
+        // move along the axis.
         for (u32 axis = 0; axis < 3; ++axis) m_Slowness[axis] = 1 / ray.Direction[axis];
     }
 
@@ -109,9 +110,9 @@ struct SGroup {
     u32 Place; // for sorting: PlaceOnCurve of the group's first triangle
 };
 
-// Adds the tree nodes for `groups`, which are sorted along the curve. Returns the box around all groups. Splits the
-// groups at the highest bit in which their places differ, because the curve jumps farthest there, or in the middle if
-// all have the same place.
+// Adds the tree nodes for `groups`, which are sorted by Place. Returns the box around all groups. Splits the groups at
+// the highest bit in which their places differ, because the curve of PlaceOnCurve jumps farthest there, or in the
+// middle if all have the same place.
 GmBoxAligned AddGroups(std::span<const SGroup> groups, CFastBuffer<GmBoxTreeNode>& nodes)
 {
     if (groups.size() == 1) return nodes.emplace_back(groups[0].Leaf).Box;

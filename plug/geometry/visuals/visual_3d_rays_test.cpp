@@ -128,7 +128,8 @@ TEST(Rays, TrianglesAreFoundByTextureCoordinates)
 
     u32 cursor = 3;
     EXPECT_EQ(visual->FindTriangleAtUv({ 0.01f, 0.1f }, 0, &cursor)->TriangleIndex, 1u);
-    // The search begins at triangle 1, the last one that was found, and goes on at triangle 0 after the last triangle.
+    // The search begins at triangle 1, which the call above has found. After the last triangle of the mesh, it goes on
+    // at triangle 0.
     EXPECT_EQ(visual->FindTriangleAtUv({ 0.1f, 0.01f }, 0, &cursor)->TriangleIndex, 0u);
     EXPECT_EQ(cursor, 0u);
     EXPECT_TRUE(visual->FindTriangleInUvRect({ 0.9f, 0.9f, 3, 3 }, 0)); // the rectangle's middle is off the texture

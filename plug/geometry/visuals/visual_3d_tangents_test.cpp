@@ -67,7 +67,7 @@ TEST(Tangents, AreZeroIfTextureCoordinatesAreConstant)
         EXPECT_EQ(tangent, GmVec3());
 }
 
-// Two frames of one mesh share its indices, each over vertices of its own.
+// The mesh has two frames. They share the indices, but each has vertices of its own.
 TEST(Tangents, AreComputedSeparatelyForEachFrame)
 {
     const auto visual = MakeSurface(1, 1, [](float u, float v) { return GmVec3{ u, v, 0 }; });

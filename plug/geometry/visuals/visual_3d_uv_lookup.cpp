@@ -4,8 +4,8 @@
 
 namespace {
 
-// Calls `isEnough` with each triangle and its corners in the texture, until it returns true. `cursor` is the position
-// of a triangle's first index: the search starts there, and goes on at the first triangle after the last one.
+// Calls `isEnough` with each triangle and its corners in the texture, until it returns true. Begins at the triangle
+// whose first index is at the position `cursor`. After the last triangle of the visual, goes on at triangle 0.
 template <class F> void WalkTriangles(const CPlugVisual3D& visual, u32 layer, u32 cursor, F isEnough)
 {
     const auto uvs = visual.FindVertexData<GmVec2>(TexCoordUsage(layer));

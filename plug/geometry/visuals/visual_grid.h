@@ -35,7 +35,7 @@ private:
     float RangeZ = 0;
 };
 
-// The same as a grid, for files that name this class.
+// Does the same as CPlugVisualGrid. The class only exists because files may name it.
 class CPlugVisualPath : public CPlugVisualGrid {
     MW_CLASS(CPlugVisualPath, CPlugVisualGrid)
 

@@ -27,7 +27,7 @@ void CPlugVisualIndexedLines::AddPolygon(std::span<const GmVec3> points, const G
                 color);
 }
 
-// Joins the corners whose numbers differ in one bit.
+// Adds the 12 edges of a box. Each edge joins two corners whose indices in `corners` differ in one bit.
 void CPlugVisualIndexedLines::AddBoxEdges(const std::array<GmVec3, 8>& corners, const GmVec4& color, float width)
 {
     constexpr u16 kEdges[] = { 0, 1, 1, 3, 3, 2, 2, 0, 4, 5, 5, 7, 7, 6, 6, 4, 0, 4, 1, 5, 2, 6, 3, 7 };

@@ -140,7 +140,7 @@ TEST(VisualKinds, GridIsRebuiltWhenItsMembersChange)
 {
     const CMwNodRef<CPlugVisualGrid> grid(new CPlugVisualGrid);
     SetMember(*grid, "NbPointX", 3u);
-    SetMember(*grid, "NbPointZ", 0u); // 0 is raised to 2
+    SetMember(*grid, "NbPointZ", 0u); // values below 2 become 2
     SetMember(*grid, "RangeX", 2.f);
     SetMember(*grid, "RangeZ", 4.f);
     ASSERT_EQ(grid->GetVertexCount(), 6u);

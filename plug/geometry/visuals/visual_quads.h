@@ -2,7 +2,8 @@
 
 #include "plug/geometry/visuals/visual_3d.h"
 
-// Separate rectangles: four vertices each, (+U, -V), (-U, -V), (+U, +V), (-U, +V).
+// Separate rectangles, four vertices each. If U and V are half of the sides, the vertices lie at U - V, -U - V, U + V
+// and -U + V from the center.
 class CPlugVisualQuads : public CPlugVisual3D {
     MW_CLASS(CPlugVisualQuads, CPlugVisual3D)
 

@@ -227,7 +227,7 @@ TEST(StoredVisual, LoadsFilesWithNullVertexStreams)
     EXPECT_EQ(visual->GetVertexCount(), 0u);
 }
 
-// What a failed load leaves behind can still be saved.
+// If a visual fails to load, it can still be saved, and the new file loads.
 TEST(StoredVisual, CanBeSavedAfterAFailedLoad)
 {
     const CLogCapture quiet;

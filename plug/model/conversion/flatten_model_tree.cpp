@@ -22,7 +22,8 @@ SPlugPlaced<CPlugModelMesh> GetOnlyMesh(const CPlugModelTree& node)
     return { mesh, GmIso4(location).MultLeft(nodeLocation).MultLeft(node.Location) };
 }
 
-// Adds the damaged mesh to the intact one as a second frame. Returns false if the two do not go together.
+// Adds the damaged mesh to the intact one as a second frame. Returns false if the two do not match, for example because
+// one has more vertices.
 bool AddDamageFrame(CPlugModelTree& intact, const CPlugModelTree& damaged, CFastStringInt* error)
 {
     if (!HasOneLodMesh(intact) || !HasOneLodMesh(damaged)) return false;

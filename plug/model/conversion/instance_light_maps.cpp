@@ -118,8 +118,9 @@ SLightMapMeasure MeasureInstanceGroup(const SInstanceGroup& group)
     return measure;
 }
 
-// Gives a cell to each group with a shader that has the sampler PreLightGenSprite instead of a light map. The cells lie
-// row by row in the smallest square that holds them all.
+// Gives a cell of its own to each group with a shader that has the sampler PreLightGenSprite instead of a light map:
+// the texture coordinates for this sampler become the column and the row of the cell. The cells lie row by row in the
+// smallest square that holds them all.
 void GiveSpriteCells(std::span<SInstanceGroup> groups)
 {
     std::vector<SInstanceGroup*> lit;
@@ -137,11 +138,11 @@ void PackLightMaps(std::span<SInstanceGroup> groups)
         return;
     }
     GmRectPacker packer{ {}, kSpacing };
-    std::vector<std::pair<SInstanceGroup*, float>> packed; // each packed group with the scale of its rectangle
+    std::vector<std::pair<SInstanceGroup*, float>> packed; // each packed group, and how much its coordinates are scaled
     float firstLength = 0;
     for (SInstanceGroup& group : groups) {
         auto [bounds, uvArea, surfaceArea] = MeasureInstanceGroup(group);
-        const float length = std::sqrt(surfaceArea / uvArea); // the length that one unit of the coordinates covers
+        const float length = std::sqrt(surfaceArea / uvArea); // the length of one UV unit on the surface
         if (!std::isnormal(length)) continue;
         if (packed.empty()) firstLength = length;
         const float scale = length / firstLength;

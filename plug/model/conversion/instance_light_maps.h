@@ -2,9 +2,9 @@
 
 class CPlugModelTree;
 
-// The instances of a model within another one all have the same light-map coordinates. Gives each instance an area of
-// its own in the light map, with as many texels per square metre as the root's meshes have. Surfaces whose shader has
-// the sampler PreLightGenSprite instead of a light map get a cell for each instance. If the root's own meshes have no
-// light-map coordinates, only gives the cells. `root` must come from CloneModelTreeWithInstances. Meshes are copied
-// before they change.
+// Gives each instance of a model within another one an area of its own in the light map, because all instances have the
+// same light-map coordinates at first. The areas have as many texels per square metre as the root's meshes. For shaders
+// that have the sampler PreLightGenSprite instead of a light map, each instance gets a cell: the texture coordinates
+// for this sampler become the column and the row of the cell. If the root's own meshes have no light-map coordinates,
+// only gives the cells. `root` must come from CloneModelTreeWithInstances. Meshes are copied before they change.
 void LayoutInstanceLightMapUvs(CPlugModelTree& root);

@@ -61,7 +61,7 @@ void ExportMeshTrees(CPlugModelMesh& source, const GmIso4& location, CPlugTree& 
 {
     const float scaleInModel = GetScaleInModel(GmIso4(location).MultLeft(treeOrParent.GetLocationToAncestor()));
     struct SPart {
-        CMwNodRef<CPlugVisual3D> Visual; // null: nothing to see
+        CMwNodRef<CPlugVisual3D> Visual; // null if this part of the mesh shows nothing
         SPlugModelMeshMaterial Material;
     };
     std::vector<SPart> parts;

@@ -82,8 +82,8 @@ void MergeNodeSurfaces(CPlugModelTree& node, const SPlugModelMeshTolerances& tol
 CMwNodRef<CPlugModelTree> PrepareModelTree(CMwNodRef<CPlugModelTree> tree, float quantizeStep,
                                            const SPlugModelConvertParams& params, CFastStringInt* whyIncomplete)
 {
-    // The assignment also releases the former tree. Otherwise MergeNodeLodMeshes would have to copy the meshes that
-    // both trees hold.
+    // The assignment also releases the tree as it was before flattening. Otherwise both trees would hold the same
+    // meshes, and MergeNodeLodMeshes would have to copy them.
     tree = FlattenModelTree(*tree, params.DamagePartPrefix, whyIncomplete);
     SPlugModelTreeIterator walk(*tree);
     while (CPlugModelTree* node = walk.Next()) {
@@ -152,7 +152,8 @@ void ExportSurfaces(const CPlugModelTree& node, CPlugTree& tree)
         if (child->Flags.IsCollidable) tree.Flags.IsCollidable = true;
 }
 
-// `tree` must already hang below its parent, because its ancestors' scales decide how much its meshes are cleaned.
+// `tree` must already hang below its parent, because the scales of its ancestors decide which vertices of its meshes
+// are near enough to be joined.
 void ExportModelTree(CPlugModelTree& node, CPlugTree& tree, const SPlugModelConvertParams& params)
 {
     tree.Name = node.Id;

@@ -53,7 +53,7 @@ TEST(ModelToSolid, TreesGetTheCollisionSurfacesOfTheirNodes)
     EXPECT_TRUE(houseTree.GetChilds()[0]->Surface);
     EXPECT_EQ(houseTree.GetChilds()[0]->Location, At(5));
 
-    // In a prepared tree, the meshes that a node collides with are merged.
+    // With IsPrepareTree, the collision meshes of each node are merged into one.
     const auto prepared = ConvertModelTree(*model, { .IsPrepareTree = true }, &error);
     EXPECT_TRUE(prepared->GetChilds()[1]->Surface && prepared->GetChilds()[1]->GetChilds().empty());
 }

@@ -35,8 +35,9 @@ public:
     }
 
 private:
-    // Returns false for a repeated node once too many nodes were repeated. Models that hold each other several times
-    // multiply, so that a small file could ask for more nodes than fit into memory.
+    // Returns false if `node` was copied before, and too many nodes were copied repeatedly already. Without this limit,
+    // a small file could ask for more nodes than fit into memory, because each model can contain another one several
+    // times.
     bool MayCopyContent(const CPlugModelTree& node)
     {
         constexpr u32 kMaxRepeats = 1 << 18;

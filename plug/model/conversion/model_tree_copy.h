@@ -11,8 +11,8 @@ CMwNodRef<CPlugModelTree> CopyModelTreeNodeProperties(const CPlugModelTree& node
 // generators are replaced by copies of their trees, each with its own LodMeshes and an InstanceIndex.
 CMwNodRef<CPlugModelTree> CloneModelTreeWithInstances(const CPlugModelTree& tree);
 
-// Does what CloneModelTreeWithInstances does, for the tree of a model. With IsModelUsedUp, the model's own tree loses
-// its LodMeshes, because the conversion only changes meshes in place that nobody else holds.
+// Returns what CloneModelTreeWithInstances makes of the model's tree. With IsModelUsedUp, also removes the LodMeshes
+// from the model's own tree. Then only the copy holds these meshes, so that the conversion can change them in place.
 CMwNodRef<CPlugModelTree> CloneTreeAndEmptyUsedUpModel(const CPlugModel& model, const SPlugModelConvertParams& params);
 
 // Returns the meshes of the finest levels of detail. Their locations include that of the root.

@@ -33,7 +33,7 @@ void RemoveDegeneratePolygons(CPlugModelMesh& mesh, const SPlugModelMeshToleranc
 {
     const float areaTolerance = std::max(0.f, tolerances.AreaTolerance) / (enlargement * enlargement);
     const float minSquaredArea = areaTolerance * areaTolerance;
-    std::vector<u32> lastUsers(mesh.GetVertexCount(), kUnused); // the polygon that used a vertex last
+    std::vector<u32> lastUsers(mesh.GetVertexCount(), kUnused); // for each vertex, the last polygon that used it
     const auto hasArea = [&](u32 polygon, std::span<const u32> vertices) {
         if (vertices.size() > 3) // a triangle that has a vertex twice has no area anyway
             for (const u32 vertex : vertices)

@@ -48,7 +48,7 @@ static void JoinByHash(const CPlugModelMesh& mesh)
     benchmark::DoNotOptimize(indices.data());
 }
 
-// "joins" tells how many times as long the cleaning takes as JoinByHash.
+// The counter "joins" tells how many times as long CleanMesh takes as JoinByHash.
 static void CleanMesh(benchmark::State& state)
 {
     using Clock = std::chrono::steady_clock;

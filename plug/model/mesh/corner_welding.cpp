@@ -93,8 +93,8 @@ private:
     std::vector<GmVec2> m_UvSums; // one sum for each texture layer
 };
 
-// Fills m_Alike with the first corner and those near it in the texture, because only these can be like it. This saves
-// time where thousands of corners meet.
+// Fills m_Alike with the first of `corners` and those near it in the texture, because no others can share its vertex.
+// This saves time where thousands of corners meet.
 void CCornerWelder::FindCrowdNear(std::span<const u32> corners)
 {
     const u32 position = m_Corners.VertexIndices[corners[0]];
@@ -111,7 +111,7 @@ void CCornerWelder::FindCrowdNear(std::span<const u32> corners)
         m_Alike.push_back(all[place]);
 }
 
-// Returns the corners that are like the first one.
+// Returns the first of `corners`, and those whose values nearly agree with its own.
 std::span<const u32> CCornerWelder::FindAlike(std::span<const u32> corners)
 {
     if (corners.size() > kCrowd && m_LayerCount)
@@ -130,7 +130,7 @@ std::span<const u32> CCornerWelder::FindAlike(std::span<const u32> corners)
     return m_Alike;
 }
 
-// Adds up the values of the corners. Returns false if some are unlike the first one.
+// Adds up the values of `corners`. Returns false if one of them differs too much from that of the first corner.
 template <class T> bool CCornerWelder::Sum(const T* values, u32 perCorner, std::span<const u32> corners, T* sum) const
 {
     const T first = values[size_t(corners[0]) * perCorner];
@@ -161,7 +161,7 @@ void CCornerWelder::AddVertex(u32 corner)
     const u32 number = u32(m_Result.PositionIndices.size()), position = m_Corners.VertexIndices[corner];
     std::span<const u32> corners = m_AtPositions[position];
     if (corners[0] != corner) corners = { std::ranges::lower_bound(corners, corner), corners.end() };
-    // A corner whose normal has no direction is like no other one.
+    // A corner whose normal has no direction gets a vertex of its own.
     if (m_HasNormals && SquaredLength(m_Corners.Normals[corner]) < 1e-10f) corners = corners.first(1);
 
     if (corners.size() > kCrowd || !SumUp(corners)) {

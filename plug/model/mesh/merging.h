@@ -12,6 +12,6 @@ CMwNodRef<CPlugModelMesh> MergeMeshes(std::span<const SPlugPlaced<CPlugModelMesh
 // and sprites of `part` may have further lists, which are left out. AppendMesh also changes the indices in `part`.
 void AppendMesh(CPlugModelMesh& mesh, CPlugModelMesh& part);
 
-// Merges the meshes of a node that have the same format and options, but neither frames nor blend shapes. Former meshes
-// that others hold do not change. Meshes that need no change are shared.
+// Merges the meshes of a node that have the same format and options, but neither frames nor blend shapes. A mesh that
+// is also held outside this node is copied before it changes. Meshes that need no change are shared.
 void MergeNodeLodMeshes(CPlugModelTree& node, const SPlugModelMeshTolerances& tolerances);

@@ -6,7 +6,7 @@
 
 class CPlugModelMesh;
 
-// The elements of a mesh that become a mesh of their own. The new mesh keeps the order of the three lists.
+// The polygons, sprites and lines of a mesh that become a mesh of their own, in the order of these lists.
 struct SMeshSelection {
     CIndexRuns Polygons, Sprites, Lines;
 };

@@ -66,8 +66,8 @@ void OptimizeFaceAndVertexOrder(STriangleList& triangles)
 {
     std::vector<u32>& indices = triangles.Indices;
     const size_t count = triangles.WeldedVertices.size();
-    // meshopt_optimizeVertexCache gives the better order, but its time grows with the square of the number of triangles
-    // at one vertex.
+    // meshopt_optimizeVertexCache gives a better order than meshopt_optimizeVertexCacheFifo. But its time grows with
+    // the square of the number of triangles at one vertex, so it is not used if one vertex has thousands.
     constexpr u32 kManyTriangles = 5000, kCacheSize = 16;
     std::vector<u32> triangleCounts(count);
     for (const u32 index : indices) ++triangleCounts[index];

@@ -9,7 +9,7 @@ struct STriangleList {
 };
 
 // Makes triangles of the polygons of a mesh, in as many lists as are needed for `maxVertexCount` vertices in each.
-// Takes CornerVertices out of `welded`.
+// `welded.CornerVertices` is empty afterwards.
 std::vector<STriangleList> MakeTriangleLists(const CPlugModelMesh& mesh, SWeldedCorners& welded, u32 maxVertexCount);
 
 // Puts triangles and vertices into an order that suits the caches of graphics cards.

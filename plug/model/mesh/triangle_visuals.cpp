@@ -46,7 +46,8 @@ std::vector<GmVec3> ComputeNormals(const CPlugModelMesh& mesh, std::span<const G
 }
 
 // Builds the visual of some triangles of a mesh. The visual's vertices are in blocks: one for each frame of the mesh,
-// or a single one without frames. In each block, the vertices of the back sides come last.
+// or a single one without frames. If the mesh is double-sided, each block holds its vertices twice: first for the
+// fronts, then for the backs.
 class CTrianglesVisual {
 public:
     CTrianglesVisual(const CPlugModelMesh& mesh, const SVertexNeeds& needs, const SWeldedCorners& welded)

@@ -12,8 +12,8 @@ class CPlugDecalModel : public CPlug {
         u32 Unused : 31 = 0;
     };
 
-    // DiffuseA, Specular and Normal have their pictures at the same places, which the atlas of DiffuseA holds. A decal
-    // with DiffuseA is flat.
+    // The atlas of DiffuseA says where each picture lies in DiffuseA, Specular and Normal. A decal is flat if its model
+    // has DiffuseA.
     CMwNodRef<CPlugBitmap> DiffuseA, Specular, Normal;
     float TexelByMeter = 256;
     // The cosine of the largest angle between a flat decal and the normal of the surface: 85 degrees. Nothing here

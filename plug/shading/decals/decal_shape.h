@@ -29,7 +29,7 @@ std::optional<S3dDecal> Make3dDecal(const SDecalRef& decal);
 
 GmBoxAligned GetDecalLocalBox(const SDecalRef& decal); // returns an empty box if there is nothing to show
 
-// The bitmap that shows the first sprite of a tree of the model's solid.
+// The picture on the first sprite of a tree in the model's solid: a bitmap, and the picture's id in the bitmap's atlas.
 struct SDecalSprite {
     CPlugBitmap* Bitmap;
     CMwId Id;

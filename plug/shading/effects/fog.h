@@ -18,8 +18,8 @@ class CPlugFogMatter : public CPlug {
     SFogMatter Matter;
 };
 
-// A region filled with fog. MatterId names a matter that is kept elsewhere; without an id the region has a matter of
-// its own.
+// A region filled with fog. MatterId names one of the weather's matters, CFuncDayTime::FogMatters. Without an id, the
+// region has a matter of its own.
 class CPlugFogVolume : public CPlug {
     MW_CLASS(CPlugFogVolume, CPlug)
 

@@ -28,7 +28,7 @@ class CPlugParticleGpuSpawn : public CMwNod {
         float PosB_HDiagX = 1, PosB_HDiagY = 1, PosB_HDiagZ = 1;
         float VelEmitterCoef = 1, VelLength = 7, VelLengthVariation = 0;
         float VelPitchMin = 0, VelPitchMax = 90;
-        GmVec3 VelocityLocalInWorld; // only tools see it
+        GmVec3 VelocityLocalInWorld; // not in files; only tools read or set it
 
         void Archive(CClassicArchive& archive);
         bool operator==(const SParams&) const = default;

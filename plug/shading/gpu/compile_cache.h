@@ -5,7 +5,7 @@
 #include <array>
 
 // Compiled programs with the files and defines that they came from, so that a renderer need not compile them again.
-// Only the renderer knows what the numbers mean.
+// Only the renderer knows the meaning of members such as Key1 and W5.
 class CPlugGpuCompileCache : public CPlug {
     MW_CLASS(CPlugGpuCompileCache, CPlug)
 

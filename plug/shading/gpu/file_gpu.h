@@ -73,7 +73,7 @@ protected:
     void TakeCompiled(SGpuCompiledProgram compiled);
 
 private:
-    // Puts "V" or "P" between `prefix` and `rest`.
+    // Puts "V" between `prefix` and `rest` for a vertex program, or "P" for a pixel program.
     CFastString WithStage(std::string_view prefix, std::string_view rest) const;
     void CollectEngineDefines();
     void ParseTweakDefine(std::string_view nameAfterPrefix);
@@ -85,8 +85,8 @@ class CPlugFileGPUV : public CPlugFileGPU {
     MW_CLASS(CPlugFileGPUV, CPlugFileGPU)
 
     bool IsPixelProgram() const override { return false; }
-    // Returns false for a program that is not compiled, and for one that expands sprites. A program that expands
-    // sprites takes no positions from its mesh, and its texture layers begin with the fourth.
+    // Returns whether the program takes positions from its mesh. Returns false if it expands sprites, or is not
+    // compiled. If it expands sprites, its fourth texture layer is the first one of the mesh.
     bool TakesPositions() const;
     u32 GetMeshFormatForSpriteExpand() const; // the vertex data that a program which expands sprites needs from a mesh
 };

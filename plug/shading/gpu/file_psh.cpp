@@ -44,7 +44,7 @@ bool ParseRegister(std::string_view text, std::string_view letter, u32* number)
     return SkipNumber(text, number) && text.empty();
 }
 
-// Reads a text line by line. The Read functions return whether the line was in order.
+// Reads a text line by line. The Read functions return false for a faulty line.
 class CDirectiveReader {
 public:
     explicit CDirectiveReader(const CPlugFilePsh& file) : m_File(file) {}

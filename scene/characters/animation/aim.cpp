@@ -156,7 +156,8 @@ void AnimApplyPoseGrids(const SAnimStepContext& step, float weight, const SAnimP
     for (size_t i = 0; i < pose.size(); ++i) pose[i] = { scratch.Sum[i].Sum.Rot.Normalize(), scratch.Sum[i].Sum.Trans };
 }
 
-// Returns the part of `angle` that counts for a joint: 0 up to `minDeg`, and at most the difference between the limits.
+// Returns the part of `angle` that lies between the two limits: with limits of 10 and 45 degrees, an angle of 60
+// degrees gives 35 degrees. `angle` and the result are in radians.
 static float TakeAngle(float angle, float minDeg, float maxDeg)
 {
     const float low = minDeg * kPi / 180, high = maxDeg * kPi / 180, size = std::fabs(angle);

@@ -2,8 +2,8 @@
 
 #include "scene/characters/animation/layer.h"
 
-// Functions that bend a character's pose towards the point where it aims or looks, or to which an attractor pulls it.
-// Poses are local: each joint is relative to its parent.
+// Functions that bend a character's pose towards the point where it aims or looks, or towards an attractor, whose beam
+// pulls the character. Poses are local: each joint is relative to its parent.
 
 // Where a value lies on one axis of a pose grid: between the indices First and Next. Blend is 0 at First, 1 at Next.
 struct SAnimGridPlace {

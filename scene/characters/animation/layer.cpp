@@ -111,8 +111,9 @@ u32 GetPhaseClip(const CPlugAnimNodeSequence& node, u32 phase)
     return phase < node.Clips.size() ? node.Clips[phase].BakedClipIndex : kNoAnimIndex;
 }
 
-// Plays a loco group: chooses the node that suits how the character moves. Skids and waits are never chosen, and turns
-// start only from an idle node.
+// Plays a CPlugAnimNodeLocoGroup, which has clips for moving, standing and turning. Chooses the clip that suits how the
+// character moves and aims. Clips for skids and waits are never chosen, and turns start only while the clip for
+// standing plays.
 class CLocoGroup {
 public:
     CLocoGroup(const SAnimStepContext& step, const CPlugAnimNodeLocoGroup& group, SAnimNodeState& state)

@@ -114,8 +114,9 @@ private:
     bool m_IsInTransitionState = false;
     bool m_IsFinished = false; // whether the animation of State has come to its end
     SActionKey m_Key;          // the key of the last state that was chosen and is no transition state
-    // The key of the last state that has finished and given way to its OnFinishSwitchToState.
-    // FindStateWithMetConditions skips this state until its conditions fail once, or its action starts anew.
+    // The key of the last state that has finished and was followed by its OnFinishSwitchToState. The conditions of the
+    // finished state may still hold. So that it does not start again at once, FindStateWithMetConditions skips it until
+    // its conditions fail once, or its action starts anew.
     SActionKey m_FinishedAction;
     SPlugAnimTransition m_Transition;
     float m_TransitionTime = -1; // the seconds since the transition began, -1 if there is none

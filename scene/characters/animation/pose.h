@@ -30,9 +30,10 @@ inline constexpr float kMinAnimWeight = 1e-5f;
 
 void AnimClearPose(SAnimPose& pose, size_t jointCount);
 void AnimNormalizePose(SAnimPose& pose);
-// Apply a layer to a pose with the weight `coef`. `layer` is the sum of its clips, not normalised. AnimApplyOverride
-// blends positions by exactly `coef`, so that bones keep their lengths. AnimApplyOverride blends rotations by less than
-// `coef` while the weights of the clips add up to less than 1. AnimApplyAdditive adds rotations in full.
+// Apply an animation to a pose. `layer` is the weighted sum of the animation's clips, not normalised. AnimApplyOverride
+// blends from the pose to the animation. In positions, the share of the animation is exactly `coef`, so that bones keep
+// their lengths. In rotations, the share is smaller while the weights of the clips add up to less than 1.
+// AnimApplyAdditive adds the animation to the pose: rotations in full, and positions times `positionCoef`.
 void AnimApplyOverride(std::span<GmTransQuat> pose, const SAnimPose& layer, float coef);
 void AnimApplyAdditive(std::span<GmTransQuat> pose, const SAnimPose& layer, float positionCoef);
 

@@ -18,7 +18,7 @@ struct SAnimLevelBinding {
     // All of `Joints`, and the joints that lie between one of them and its nearest ancestor in `Joints`. Parents come
     // before their children.
     std::vector<SListedJoint> JointsWithGapsFilled;
-    u16 GroupTrackCount = 0; // the number of tracks that a clip must have
+    u16 GroupTrackCount = 0; // clips with fewer tracks are not played
 };
 
 // Tells how the clips of an animation file move a skeleton, which may have other joints, in another order. Later

@@ -3,7 +3,8 @@
 #include "core/nod_link.h"
 #include "scene/characters/mgr_char_vis.h"
 
-// The look of the bodies in a scene. The scene keeps it ready while this object exists.
+// The look of the bodies in a scene. While this object exists, the scene keeps their model and its particles ready,
+// even if there is no body.
 class CSceneBodyVisParams : public CMwNod {
 public:
     CSceneBodyVisParams(CScene& scene, CSceneCharVisModelHandle& handle);
@@ -15,5 +16,5 @@ public:
 
 private:
     const CMwNodLink<CSceneMgrCharVis> m_Visuals;
-    CMwNodRef<CPlugFileZip> m_Skin; // kept because the look may still need its files
+    CMwNodRef<CPlugFileZip> m_Skin; // the archive of the skin, kept because its files may be needed later
 };

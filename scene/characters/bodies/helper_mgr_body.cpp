@@ -22,8 +22,8 @@ void CSceneHelperMgrBody::Draw(CScene& scene, const SSceneHelperDrawSet&, const 
     if (manager.GetGraph()) DrawGraph(manager, inScene);
 }
 
-// Draws the line from a body to its target. The colours of the line tell the ranges of sight: from black to white, or
-// from red to white while the body sees the target.
+// Draws a line from the eyes of a body to its target. The line changes its colour at the distances SightScope0 to
+// SightScope2: from black to white, or from red to white while the body sees the target.
 static void DrawSight(const CSceneMgrBody& manager, const SBody& body, const GmVec3& eye,
                       CPlugVisualIndexedLines& lines)
 {

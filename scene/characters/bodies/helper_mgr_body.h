@@ -5,8 +5,8 @@
 
 struct SBody;
 
-// Shows the targets of the bodies, their spots, and the paths between the spots. Further switches add the shapes,
-// speeds, aims and weapons of the bodies.
+// Shows the players at whom the bodies aim, the spots where bodies stop, and the paths between the spots. Further
+// switches add the shapes, speeds, aims and weapons of the bodies.
 class CSceneHelperMgrBody : public CSceneHelperMgr {
 public:
     bool CanShow(const CScene& scene) const override;

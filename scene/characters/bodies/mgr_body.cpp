@@ -136,7 +136,8 @@ const SPlugAnimPhasedClipRef* CSceneMgrBody::FindSpot(s32 vertex) const
     return spotIndex < m_Spots.size() ? &m_Spots[spotIndex] : nullptr;
 }
 
-// Returns whether the spot has only one clip, instead of one for each phase. The body walks on after this clip.
+// Returns whether a body plays only one clip at the spot of `vertex`, and then walks on. At other spots, it plays three
+// clips: one when it comes, one while it stays, and one when it leaves.
 bool CSceneMgrBody::HasSingleClip(s32 vertex) const
 {
     const SPlugAnimPhasedClipRef* const spot = FindSpot(vertex);

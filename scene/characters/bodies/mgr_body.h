@@ -19,8 +19,8 @@ struct SBodyTarget {
     u32 Id;
 };
 
-// A character that the computer moves. At a vertex of the graph, the character plays the clips of the vertex's spot;
-// then it walks an edge.
+// A character that the computer moves. It plays the clips of a spot on the map, and then walks along a path to another
+// spot. The spots lie at the vertices of a CPlugBodyGraph, and the paths are its edges.
 struct SBody {
     struct SPose {
         GmVec3 Pos, Vel;

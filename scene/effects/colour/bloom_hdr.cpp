@@ -223,7 +223,9 @@ bool CSceneFxBloomHdr::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     return true;
 }
 
-// Draws the first level. Uses the intensity curve if it is switched on, and there is a shader for it.
+// Draws the first level. The levels are copies of the picture, each half as wide and half as high as the one before.
+// Together, they make the glow. The first level uses the intensity curve if the curve is switched on, and its shader
+// can be loaded.
 void CSceneFxBloomHdr::DrawFirstLevel(CHmsTextureTarget& target, const SFrameSettings& frame)
 {
     auto& filter = PreDown4x4_Else2x2 ? ShaderBloomSelectFilterDown4 : ShaderBloomSelectFilterDown2;
@@ -317,7 +319,7 @@ void CSceneFxBloomHdr::DrawStreaks(CHmsTextureTarget& target) const
             SetGpuParam(blur, "SampleOffset_Weights", GetFxStreakTaps(angle, size, attenuation, pass));
             Viewport->SwapBitmaps(input, *GetBitmap(kWork));
             target.DrawFullScreen(GetBitmap(isLast ? kStreaks : kBlurred), blur, kDrawFlags);
-            // Gives kStreakSource its picture back, because the streaks in the next direction start from it.
+            // Swaps the picture back into kStreakSource, because the streaks in the next direction start from it.
             if (pass == 0) Viewport->SwapBitmaps(input, *GetBitmap(kWork));
         }
     }

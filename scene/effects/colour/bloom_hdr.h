@@ -11,10 +11,12 @@ class CSceneFxBloomHdr : public CSceneFxCompo {
     bool IsAlwaysActive() const override;
     bool CanBeActive() const override;
 
-    // The mood of the map sets these values. ApplyStaticIntensities takes them over.
+    // Values from the mood of the map, such as day or night. ApplyStaticIntensities copies them into BloomIntensity,
+    // StreaksIntensity and StreaksAttenuation.
     static inline float s_BloomIntensity = 0.02f, s_StreaksIntensity = 0.02f, s_StreaksAttenuation = 0.7f;
     void ApplyStaticIntensities();
-    // Without a curve, the intensity is the same for every brightness.
+    // Sets the curve that gives the intensity of the glow for each brightness. If it is null, the intensity is the same
+    // for every brightness.
     void SetIntensityCurve(CFuncKeysReal* intensityByBrightness);
 
     float BloomIntensity = s_BloomIntensity;
@@ -71,6 +73,6 @@ private:
     bool DistorUseDepth = true;
 };
 
-// Returns the samples that a pass of a streak adds up: offsets and weights. Each pass reaches eight times as far as the
-// one before.
+// Each pass over a streak adds up eight samples for each pixel. Returns their offsets and weights. A pass reaches eight
+// times as far as the one before.
 std::array<GmVec4, 8> GetFxStreakTaps(float angle, SHmsNat2 size, float attenuation, u32 pass);

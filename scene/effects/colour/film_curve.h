@@ -8,7 +8,7 @@ struct STmFilmCurve {
     static STmFilmCurve GetPreset(u32 index);
 
     float operator()(float brightness) const { return GetOutScale() * GetUnscaled(brightness); }
-    // returns the factor by which operator() scales its results, so that ln 2 gives 0.5
+    // returns the factor that scales the curve, so that the brightness ln 2 in the scene becomes 0.5 on the screen
     float GetOutScale() const;
 
     // Returns the curve as the constants "A_B_BC_OutScale" and "DE_DF_EoverF" of GPU programs. The constants also

@@ -12,8 +12,8 @@ MW_CLASS_TABLE(CSceneFxFlares) = {
     },
 };
 
-// The second bitmap holds the brightest of eight pixels in a row, the third one the brightest of eight such rows. Both
-// bitmaps also tell where this pixel lies.
+// kPixels holds how much each point of the picture shines. kRows holds the brightest of eight pixels that lie side by
+// side, and kBlocks the brightest of eight such rows. kRows and kBlocks also tell where the brightest pixel lies.
 enum : u32 { kPixels, kRows, kBlocks };
 static constexpr SFxTarget kTargets[] = {
     { .Label = "FxFlares PixelPixel",
@@ -118,6 +118,6 @@ bool CSceneFxFlares::Draw(CSceneFxNod& nod, CHmsTextureTarget& target)
     target.DrawFullScreen(GetBitmap(kBlocks), *GetShader(1), kDrawFlags);
     SHmsDrawParams params = nod.GetDrawParams();
     params.Flags &= ~params.kClears;
-    target.DrawTrees(target.CurrentEffectDestination, {}, params); // draws no trees but only the flares
+    target.DrawTrees(target.CurrentEffectDestination, {}, params); // no trees: the renderer only adds its flares
     return true;
 }

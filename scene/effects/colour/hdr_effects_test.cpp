@@ -15,7 +15,8 @@
 
 namespace {
 
-// A scene in which the picture of the HDR bloom goes to another effect, which gives the bloom a bitmap to draw into.
+// A scene whose picture goes through the HDR bloom, and then through a CSceneFxBloom. The second effect gives the HDR
+// bloom a bitmap to draw into, because the HDR bloom cannot draw to the screen.
 struct SBloomScene : SEffectsScene {
     SBloomScene()
     {
@@ -140,8 +141,9 @@ TEST(ToneMapping, EachOperatorDrawsItsOwnPasses)
     EXPECT_TRUE(draw(tones->Surroundings)
                     .ends_with("Blur11>TM_LumiDown3 Up:TM_LumiDown3>TM_LumiDown2 Blur11>TM_LumiDown2 "
                                "Up:TM_LumiDown2>TM_LumiDown1 Blur11>TM_LumiDown1 LocalOp>Screen"));
-    // Each pass lets the sums cover 4 or 2 times as many texels: 4, 16, 64, 256, 512 and 1,024 across the picture's
-    // width of 640, and up to 512 down its height of 480.
+    // The operator Boxes adds up the brightness of texels, first along the rows of the picture, then down its columns.
+    // Each pass makes a sum cover 4 or 2 times as many texels as before. In a row of 640 texels, the sums cover 4, 16,
+    // 64, 256, 512 and 1,024 texels; in a column of 480 texels, they stop at 512.
     const std::string boxes = draw(tones->Boxes);
     EXPECT_EQ(CountOf(boxes, "LumiScaledSat4X>"), 4u + 4u);
     EXPECT_EQ(CountOf(boxes, "LumiScaledSat2X>"), 2u + 1u);

@@ -19,7 +19,7 @@ struct SFxToneSettings {
 class CSceneFxToneMapping : public CSceneFxCompo {
     MW_CLASS(CSceneFxToneMapping, CSceneFxCompo)
 
-    // Settings from the mood of the map, such as day or night. ApplyStaticSettings takes them over.
+    // Settings from the mood of the map, such as day or night. ApplyStaticSettings copies them into `m_Settings`.
     static inline SFxToneSettings s_Settings;
 
     CSceneFxToneMapping() { m_CreatesDeviceResourcesEarly = false; }

@@ -110,7 +110,8 @@ void CSceneFxToneMapping::AddOperatorShaders()
         GetShader(pass)->BitmapApply[0]->TexAddressU = EPlugTexAddress::BorderSM3;
     for (const u32 pass : { kLumiSum2Pass, kLumiSum4Pass })
         GetShader(pass)->BitmapApply[0]->TexAddressV = EPlugTexAddress::BorderSM3;
-    // The colour channels keep the smallest brightness, the alpha channel the largest.
+    // kLumiRangePass draws all points onto one texel. The colour channels of the texel keep the smallest brightness,
+    // its alpha channel keeps the largest.
     CPlugShaderApply& range = *GetShader(kLumiRangePass);
     range.SetBlend(kBlendAdditive, EGxBlendOp::Min);
     range.AlphaBlendFlags.SeparateAlphaBlend = true;

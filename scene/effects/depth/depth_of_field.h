@@ -4,7 +4,7 @@
 #include "scene/effects/fx_compo.h"
 #include "system/fid_nod_ref.h"
 
-// Blurs what is out of focus, in one of two ways. The GPU programs for this are loaded from files.
+// Blurs what is out of focus. ELevel tells which picture is blurred. The GPU programs for this are loaded from files.
 class CSceneFxDepthOfField : public CSceneFxCompo {
     MW_CLASS(CSceneFxDepthOfField, CSceneFxCompo)
 

@@ -4,7 +4,8 @@
 #include "scene/effects/fx_compo.h"
 #include "system/fid_nod_ref.h"
 
-// Blurs what moves across the screen, in one of two ways. The GPU programs for this are loaded from files.
+// Blurs what moves across the screen, by the technique Tech2 or Tech3. Each technique has a GPU program of its own,
+// which is loaded from a file.
 class CSceneFxMotionBlur : public CSceneFxCompo {
     MW_CLASS(CSceneFxMotionBlur, CSceneFxCompo)
 

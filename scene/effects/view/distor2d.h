@@ -9,7 +9,7 @@ class CSceneFxDistor2d : public CSceneFxCompo {
     MW_CLASS(CSceneFxDistor2d, CSceneFxCompo)
 
     bool CanBeActive() const override;
-    // The solid is drawn over the distorted picture.
+    // Sets a model that is drawn over the distorted picture, or null for none.
     void SetSolid(CPlugSolid* solidOnTop) { SetPart<&CSceneFxDistor2d::m_SolidOnTop>(solidOnTop); }
 
 protected:

@@ -7,7 +7,9 @@
 class CSceneFxHeadTrack : public CSceneFxCompo {
     MW_CLASS(CSceneFxHeadTrack, CSceneFxCompo)
 
-    enum EMode : u32 { Position = 1, Distance, OtherProgram }; // any other number leaves the head where it is
+    // How the place of the player's head is found: by a device that gives x and y, by a device that gives x and the
+    // distance, or by another program. With any other number, the head stays where it is.
+    enum EMode : u32 { Position = 1, Distance, OtherProgram };
 
     SFxHead Head;
     // a command for the program that tracks the head; it is sent when the next sample is taken
@@ -25,7 +27,7 @@ private:
     CHeadTrackInput m_Input;
 };
 
-// Returns the part of the screen that the window covers, in the units of `screenSize`. The centre of the screen is 0,
-// and x grows to the left.
+// Returns the part of the screen that the program's window covers, in the units of `screenSize`. The centre of the
+// screen is 0, and x grows to the left.
 GmRect GetFxWindowOnScreen(const SHmsDeviceState& device, GmVec2 screenSize);
 SFxEyeCamera GetHeadTrackedEye(const SFxEyeCamera& camera, const SFxHead& head, const GmRect& window);

@@ -8,7 +8,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-// The layout of the shared memory, which both programs must know.
+// The memory that this program shares with the program that tracks the head. Both must use the same layout.
 struct CHeadTrackInput::SBlock {
     u32 HasSample; // 1: the program that tracks the head has written a sample; 0: CHeadTrackInput has read it
     u32 Command;   // what CHeadTrackInput tells the program that tracks the head

@@ -18,8 +18,8 @@ struct SFxSampleGrid {
 struct SFxSampleFilter {
     SFxSampleFilter() = default;
     SFxSampleFilter(const SFxSampleGrid& grid, EGxFilter kind, const SGxFilterParams& params);
-    // Returns the weights that the samples in `cell` of 3 x 3 pixels have for the middle pixel, row by row. The weights
-    // of all cells together add up to 1.
+    // Returns how much the samples in the cell `cell` of 3 x 3 neighbouring pixels add to the middle pixel, row by row.
+    // Over all cells, these weights add up to 1.
     std::array<float, 9> GetWeightsOf3x3Pixels(SHmsNat2 cell) const;
 
     std::vector<float> Across, Down;

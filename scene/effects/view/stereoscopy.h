@@ -39,7 +39,8 @@ class CSceneFxStereoscopy : public CSceneFxCompo {
     }
 
     bool ExternalControl = false;
-    std::optional<std::array<SFxEyeCamera, 2>> ExternalEyes; // set only while the effect that controls this one draws
+    // The cameras of the left and the right eye. CSceneFxHeadTrack sets them while it draws, if ExternalControl is set.
+    std::optional<std::array<SFxEyeCamera, 2>> ExternalEyes;
 
 protected:
     void CreateBitmaps() override;

@@ -64,7 +64,9 @@ private:
 
     SSceneFxSuperSampleSettings m_Settings{ .Grid = { 3, 3 }, .SoftLights = true, .SphereLight = true };
     bool m_NeedsFloat32Sum = false;
-    float m_LightDivisor = 1; // each sample is drawn darker by this factor, and the sum makes up for that
+    // Each sample is drawn darker by this factor, because soft lights can be too bright for a bitmap that holds no
+    // floats. The sum is made brighter by the same factor.
+    float m_LightDivisor = 1;
     bool m_AlphaDither = true;
     CMwNodRef<CPlugPointsInSphereOpt> m_LightDirectionSets;
 

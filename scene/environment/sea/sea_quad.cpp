@@ -46,7 +46,8 @@ std::array<GmVec3, 4> FindSeaInView(const SPlugTreeView& view, float farZ, float
         if (lowest.IntersectRay(eye, corner.Dir, &corner.Dist)) corner.Point += corner.Dir * corner.Dist;
     }
 
-    // Moves corner `i` to where its side of the view meets the water, `distance` ahead of the eye.
+    // Moves corner `i` to the line along which the left or the right side of the view meets the water, `distance` ahead
+    // of the eye.
     const auto setToSide = [&](u32 i, float distance) {
         const GmPlane across{ forward, -Dot(forward, eye) - distance };
         GmPlane side;

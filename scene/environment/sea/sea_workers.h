@@ -10,7 +10,8 @@
 struct SSeaRows {
     u32 First, End;
 };
-// Returns the rows of one share. The shares are equal but for one row: later ones may have one more.
+// Divides the rows of a sea into shares, one for each thread, and returns the rows of one share. The shares are equal
+// but for one row: later ones may have one more.
 SSeaRows GetSeaShare(u32 rowCount, u32 share, u32 shareCount);
 
 // Threads that help the drawing thread to compute the rows of a sea.

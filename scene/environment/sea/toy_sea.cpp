@@ -192,7 +192,8 @@ void CSceneToySea::BindShader(CPlugShader* shader)
 
 namespace {
 
-// Subtracts whole repetitions of the texture, so that the values stay small near the camera.
+// Adds the rows of a transform that turns places on the sea into texture coordinates. Subtracts whole repetitions of
+// the texture, so that the coordinates stay small near the camera.
 void PushTransform(std::vector<GmVec4>& rows, const CSceneToySeaHoule::STransform& transform, const GmVec3& eye)
 {
     for (GmVec4 row : { transform.U, transform.V }) {
@@ -270,7 +271,7 @@ struct CSceneToySea::SGrid {
 
 void CSceneToySea::SGrid::ComputeNormals(u32 row) const
 {
-    if (row == 0 || row + 1 >= RowCount) return; // the rows at the edges keep their normals
+    if (row == 0 || row + 1 >= RowCount) return; // rows at the edges lack a neighbour, and keep their normals
     for (u32 column = 1; column + 1 < ColumnCount; ++column) {
         const GmVec3 down = At(row + 1, column).Pos - At(row - 1, column).Pos;
         GmVec3 normal = Cross(At(row, column + 1).Pos - At(row, column - 1).Pos, down);

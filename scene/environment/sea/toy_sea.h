@@ -59,7 +59,7 @@ private:
     CMwNodRef<CPlugTreeFrustum> m_Tree;
     CMwNodRef<CSceneToySeaHouleTable> Houles = new CSceneToySeaHouleTable; // never null
     FidNodRef<CSceneToySeaHouleTable> HouleTable3, HouleTable4, HouleTable5, HouleTable6, HouleTable7;
-    // The texture of the foam is shifted by this many metres where there is no foam, and less where there is more.
+    // How many metres the texture of the foam moves while the foam grows from nothing to its full strength.
     float CoefMovTexture = 0;
     float MinTextureView = 1500, MaxTextureView = 3000; // the distances between which the foam fades
     float CoefMinView = 0; // the part of the foam that is still seen beyond `MaxTextureView`

@@ -22,12 +22,13 @@ class CSceneToySeaHouleTable : public CMwNod {
 
     // Points are (x, z).
     float GetHeight(GmVec2 point) const;
-    float GetAttitudeHeight(GmVec2 point) const; // counts only the swells with UsedForAssiette
+    float GetAttitudeHeight(GmVec2 point) const; // the height for floating objects: only swells with UsedForAssiette
     SSeaPoint GetHeightAndFoam(GmVec2 point) const;
 
     CFastArray<CMwNodRef<CSceneToySeaHoule>> Houles; // none of them null
-    bool FieldHouleUncompress = true;                // prefers FieldUncompressed to FieldCompressed
-    float HouleGlobalScale = 1; // multiplies the heights, unless FieldCompressed and FieldUncompressed are null
+    bool FieldHouleUncompress = true;                // which field is used if both exist; true: FieldUncompressed
+    // Multiplies the heights. Has no effect on them while FieldCompressed and FieldUncompressed are null.
+    float HouleGlobalScale = 1;
     float SeaBumpScale = 0.25f;
     GmVec2 SeaBumpScaleUV{ 0.02f, 0.02f };
     float FoamExponant = 1.5f;

@@ -120,7 +120,7 @@ TEST_F(Swell, AfterTenDaysWavesStillMoveSmoothly)
         Table->SetTime(kTenDays, true);
         const float before = houle.SampleHeight({ 0, z });
         Table->SetTime(kTenDays + 16, true);
-        const float steepness = 13; // the height changes by fewer metres than this in one metre
+        const float steepness = 13; // a wave rises by fewer metres than this within one metre
         EXPECT_NEAR(houle.SampleHeight({ 0, z - 0.16f }), before, 0.001f * steepness);
     }
 }

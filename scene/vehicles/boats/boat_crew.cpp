@@ -20,7 +20,7 @@ void CBoatCrew::Build(const CBoatTeamDesc& team, const CPlugTree& mate, const CP
     for (const CMwId id : team.TeamMateIds) {
         const CMwNodRef<CPlugTree> tree = mate.DeepCopy();
         tree->Flags.IsCollidable = false;
-        tree->Flags.IsRooted = false; // marks the mate as added by code, like a generated tree
+        tree->Flags.IsRooted = false; // DeepCopy leaves the mate out of copies of the boat
         tree->Name = id;
         boat.GetTree()->AddChild(tree.Get());
         m_Mates.emplace_back().Id = id;

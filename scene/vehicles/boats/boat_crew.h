@@ -43,7 +43,8 @@ private:
 
     std::vector<SMate> m_Mates;
     CMwNodRef<CFuncPathMesh> m_Deck;
-    EAction m_PointOfSail = None, m_AtWinch = None; // the latest action for the point of sail, and at a winch
+    // the latest actions that the mates were given: for the boat's course to the wind, and at the winch
+    EAction m_PointOfSail = None, m_AtWinch = None;
     CHeadSailChange::SStep m_Step;
     bool m_SkipsWalksInNextUpdate = true;
 };

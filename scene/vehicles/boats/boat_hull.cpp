@@ -15,7 +15,8 @@ void SBoatHull::Measure(const CPlugSolid& solid)
     }
     CPlugTree* const waterLine = solid.FindTreeById(CMwId("WaterLine"));
     if (!waterLine) return;
-    std::multimap<float, GmVec3> known; // the points found so far, by their x, because triangles share most of them
+    // The points found so far, by their x. Each point is taken only once, although several triangles share it.
+    std::multimap<float, GmVec3> known;
     for (CPlugTree* tree : waterLine->GetHierarchy()) {
         if (!tree->Visual) continue;
         const GmIso4 toSolid = tree->GetLocationToAncestor(solid.GetTree());

@@ -148,8 +148,8 @@ void CBoatParam::OnArchiveRead()
     ConvertOldTeam();
 }
 
-// Makes OldHeelCoefCurve from the old text file. The curve gets as many keys as the file has, but never got their
-// values: all values are 0, so GetLegacyHeelAngle returns 0.
+// Makes OldHeelCoefCurve from the old text file, but takes only the number of keys from it. All values of the curve are
+// 0, so GetLegacyHeelAngle returns 0.
 void CBoatParam::ConvertOldHeelFile()
 {
     const CMwNodRef<CPlugFileText> file = std::exchange(m_OldHeelFile, nullptr);

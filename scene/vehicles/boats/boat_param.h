@@ -37,7 +37,9 @@ class CBoatParam : public CMwNod {
     CFastBuffer<CMwNodRef<CBoatSail>> Sails;
     CMwNodRef<CMotionWindBlocker> WindShadow;
 
-    float Surf = 10; // the share by which waves change the boat's speed, for each radian of pitch; half of it downwind
+    // Sailing upwind, on its way up a wave, the boat loses this share of its speed for each radian of pitch. Sailing
+    // downwind, on its way down a wave, it gains half of this share.
+    float Surf = 10;
     float Floating = 500.01f;
     float WaterLineHeightDelta = 0;
     float RollCoef = 0.1f;
@@ -65,7 +67,7 @@ class CBoatParam : public CMwNod {
 
     float OldAccelerationConstant = 0.2f, OldWreckAngle = 0.6f, OldHeelLuff = 1;
     CCurveRef OldHeelCoefCurve;
-    // The crews of older boats, until they are converted.
+    // The crew in older files, from which OnArchiveRead makes TeamDesc. These members are null after that.
     CMwNodRef<CMwRefBuffer> OldAnimList;
     CMwNodRef<CFuncPathMesh> OldFuncPathMesh;
     CMwNodRef<CMotionTeamManager> OldTeamManagerModel;

@@ -68,7 +68,7 @@ void ReadOldRecord(CClassicArchive& archive, SBoatRecord& record)
     record.Speed = ReadSpeed(archive);
     record.Location = ReadPlace(archive, false);
     u8 type = 0;
-    // skips the tiller in front of `type`, and four unused bytes after it
+    // reads only `type`, and skips the two bytes of the tiller before it and four unused bytes after it
     DoFields(archive, u16(), type, std::array<u8, 4>());
     const float mainAngle = ReadAngle8(archive), headAngle = ReadAngle8(archive);
     record.Sails[0] = { EBoatSailType::MainSail, EBoatSailState::Up, 0, 0, mainAngle, mainAngle };

@@ -115,7 +115,7 @@ TEST(BoatParam, BoatSpeedDependsOnTheHeelAngle)
     } cases[] = { { 0.1f, 1 }, { -0.25f, 1.195f }, { 0.4f, 1.225f }, { 0.6f, 1.105f }, { 0.9f, 0 } };
     for (const auto& [heel, coef] : cases) EXPECT_NEAR(param.GetBoatSpeedCoefFromHeel(heel), coef, 1e-5f) << heel;
     param.IsNewSailPhysics = true;
-    // the new physics has a curve of its own, which has no keys here
+    // with IsNewSailPhysics, the speed depends on BSCoefFromHeelCurve, which has no keys here
     EXPECT_EQ(param.GetBoatSpeedCoefFromHeel(0.9f), 1);
 }
 

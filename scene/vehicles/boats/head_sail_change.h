@@ -12,8 +12,8 @@ public:
         bool operator==(const SStep&) const = default;
     };
 
-    // Replaces the head sail by `sail`, or only lowers it if `sail` is null. While a sail is being hoisted, only the
-    // old head sail may be requested; the hoist then runs back. Returns false if the request is refused.
+    // Replaces the head sail by `sail`, or only lowers it if `sail` is null. While a new sail is being hoisted, only a
+    // request for the old head sail is accepted: it cancels the hoist. Returns false if the request is refused.
     bool Request(CBoatSailState* sail);
     void Advance(float dt);
     void Clear();

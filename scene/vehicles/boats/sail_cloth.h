@@ -22,7 +22,8 @@ private:
     struct SPoint {
         GmVec3 Pos, Normal;
     };
-    // moves each point of the sail to what `shape` returns for the modelled point, the shown one and their index
+    // Replaces each point of the shown sail by what `shape` returns. The arguments of `shape` are the point as it was
+    // modelled, the point as it is shown so far, and the index of both.
     template <class F> void Shape(F shape) const;
     void Bend(SPoint& point, float fromLuff) const;
 

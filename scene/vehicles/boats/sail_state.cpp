@@ -36,8 +36,8 @@ bool IsJib(EBoatSailType type)
     return type == EBoatSailType::Genoa || type == EBoatSailType::Code0 || type == EBoatSailType::StaySail;
 }
 
-// Returns the triangles of a sail in the order in which they are drawn. First come the triangles that turn their backs
-// to port, or to starboard if `isPort` is false.
+// Returns the triangles of a sail in the order in which they are drawn. The triangles that face away from the middle of
+// the sail come first if `isPort` is true, otherwise last. In a flat sail, these triangles face starboard.
 std::vector<u16> SortBySide(const CPlugVisualIndexedTriangles& visual, bool isPort)
 {
     const GmVec3 center = visual.GetBBox().Center;

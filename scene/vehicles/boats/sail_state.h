@@ -62,7 +62,8 @@ private:
     CMwNodLink<CPlugTree> SailTree, BoomTree, BoomLowTree;
     CMwNodRef<CPlugVisualIndexedTriangles> SailVisualBase, SailVisualFlat; // as modelled
     CMwNodRef<CPlugVisualIndexedTriangles> m_SailVisual;                   // the mesh of the sail as the wind shapes it
-    // drawing orders of the triangles; [1] is only used for an Awa above 0
+    // The orders in which the triangles of the sail are drawn: [1] while the wind comes from starboard (Awa above 0),
+    // otherwise [0]. A sail of the type Spi always uses [0].
     std::array<std::vector<u16>, 2> m_DrawOrders;
     u32 m_ShownDrawOrder = 0;
     GmIso4 m_RestLocation;

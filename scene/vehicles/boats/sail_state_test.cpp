@@ -39,8 +39,8 @@ TEST(BoatSailState, SailAngleFollowsTheSheetTarget)
     EXPECT_EQ(spi->SheetSound, CBoatSailState::Silent);
 }
 
-// Designers can change the speeds of a sail while its boat sails. After a speed that makes no sense, the sail must move
-// as usual again.
+// Designers can change the speeds of a sail while its boat sails. A senseless speed, such as infinity, must do no
+// lasting harm: once the speed is right again, the sail moves as usual.
 TEST(BoatSailState, RecoversFromInvalidSpeeds)
 {
     const CMwNodRef<CBoatSailState> spi = NewSail(EType::SpiAsym);

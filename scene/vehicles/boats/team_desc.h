@@ -42,7 +42,7 @@ class CBoatTeamDesc : public CMwNod {
 
     CBoatTeamDesc() { CreateMissingLists(); }
     void OnArchiveRead() override { CreateMissingLists(); }
-    // Takes over the crew of an older boat.
+    // Fills this object from the three objects in which older files hold a crew.
     void FillFromOldTeam(const CMotionTeamManager& team, const CFuncPathMesh* deck, CMwRefBuffer* anims);
 
     const CBoatTeamActionDesc* FindAction(CMwId id) const;

@@ -193,8 +193,8 @@ TEST_F(SailingBoat, GainsSpeedUnderSail)
     }
 }
 
-// Designers change the parameters while the boat sails. After a value that was huge or no number, the boat must sail
-// on.
+// Designers change the parameters while the boat sails. A senseless value, such as infinity, must do no lasting harm:
+// once the value is right again, the boat sails on.
 TEST_F(SailingBoat, SailsOnAfterInvalidParameters)
 {
     AddSail(EBoatSailType::MainSail);
@@ -325,7 +325,8 @@ TEST_F(SailingBoat, CrewWalksToThePlaceOfItsAction)
     EXPECT_EQ(walk(0.6f), 6);
     const u32 frame = anna.ShownFrames.SubVisualIndex1;
     EXPECT_GT(frame, 2u);
-    crew.Trigger(*team, CMwId("Bow")); // Anna does this already, so her animation must not begin anew
+    // Anna is at the bow already, so her animation must not begin anew
+    crew.Trigger(*team, CMwId("Bow"));
     crew.Update(*team, 0);
     EXPECT_EQ(anna.ShownFrames.SubVisualIndex1, frame);
 

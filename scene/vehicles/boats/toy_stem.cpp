@@ -198,14 +198,13 @@ void CSceneToyStem::BreakRibbon(u32 time)
     m_LastEmitTime = time;
 }
 
-// Finds where the stem meets the water. The stem is at RelativePos or, with OnlyUnderSea and UseRelativePos2, at
-// RelativePos2 while RelativePos is in the air. Before the stem changes to RelativePos2, returns false until the boat
-// has moved as far as the two points are apart. Otherwise, the wave would run back.
+// Finds where the stem meets the water. This is at RelativePos or, with OnlyUnderSea and UseRelativePos2, at
+// RelativePos2 while RelativePos is in the air. Before the wave changes to RelativePos2, the boat has to move on by the
+// distance between the two points, because the wave would run back otherwise. Returns false until then.
 bool CSceneToyStem::FindStemUnlessWaiting(SStem* stem)
 {
-    // How far above the water RelativePos is placed, in metres. Also a limit for the direction in which the stem is
-    // moved to the surface: if the y of this direction is not greater, the stem stays where it is, because the way
-    // would be too long.
+    // How far above the water RelativePos is placed, in metres. This number is also the slope that the way to the
+    // surface must exceed. A flatter way would be too long, so the stem then stays where it is.
     constexpr float kAbove = 0.1f;
     GmIso4& location = stem->BoatLocation;
     const auto measure = [&](const GmVec3& end, float* surface) {

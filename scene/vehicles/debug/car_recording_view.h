@@ -42,10 +42,11 @@ public:
     {
     }
 
-    // Draws the states that were recorded before the contacts of step `stepBeforeCollision` and after those of step
-    // `stepAfterCollision`, if the settings ask for them.
+    // Draws two recorded states of the car, if the settings ask for them: the one before the collisions of step
+    // `stepBeforeCollision`, and the one after the collisions of step `stepAfterCollision`.
     void DrawStates(const SCarDebugData& data, u32 stepBeforeCollision, u32 stepAfterCollision) const;
-    // draws the events of step `stepNumber`; 0: of all steps
+    // Draws the forces, impulses and contacts of step `stepNumber`, if the settings ask for them. If `stepNumber` is 0,
+    // draws those of all steps.
     void DrawForcesAndContacts(const SCarDebugData& data, u32 stepNumber) const;
 
 private:

@@ -182,8 +182,8 @@ void CSceneHelperMgrPhyVehicle::DrawInScene(const CSceneVehicleCarPhy& car, cons
                              place.GetAxisY() * (car.Wheels[i].DamperForce * m_Settings.ForceDisplayScale),
                              { 1, 0.5f, 1, 1 }, width);
     if (!DisplayPlayingCarDebugData) return;
-    // The forces and contacts of a step have the number of the state to which they lead. This number is higher by 1
-    // than that of the state in which the step began.
+    // The forces and contacts of a step have the number of the state in which the step ends. The number of the state in
+    // which it begins is lower by 1.
     const u32 stepNumber = DrawSimulationFrame == kNone ? LastSimulationFrame : DrawSimulationFrame;
     const u32 shown = stepNumber == 0 ? LastSimulationFrame : stepNumber;
     const CCarRecordingView view(m_Settings, car, set);

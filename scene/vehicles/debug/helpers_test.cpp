@@ -44,7 +44,7 @@ TEST_F(VehicleHelpers, DrawDebugLinesForTheFocusedCar)
     EXPECT_FALSE(other->GetCarPhy()->DebugData);
     const size_t lineCount = Draw(*view);
     EXPECT_GT(lineCount, 5u);
-    view->SetMemberText("DrawSimulationFrame", u"0"); // shows the events of all steps
+    view->SetMemberText("DrawSimulationFrame", u"0"); // 0: the forces and contacts of all steps
     EXPECT_GT(Draw(*view), 5 * lineCount);
 
     view->SetMemberText("VehicleFocusedIndex", u"2");

@@ -11,8 +11,8 @@ GmVec3 ComputeContactImpulse(const SHmsDynaParams& body, float restitution, cons
     return normal * ((-restitution - 1) * Dot(normal, velocity) / inverseMass);
 }
 
-// Returns the wheel that was touched, or null for the body. Wheels that the simulation does not know belong to the
-// body.
+// Returns the wheel that was touched, or null for the body. The simulation knows four wheels at most. Any further
+// wheels of the model count as parts of the body.
 SCarPhyWheel* CSceneVehicleCarPhy::GetWheelOf(const SHmsCollContactInfo& contact)
 {
     const u32 part = contact.Leaf ? contact.Leaf->PartId : SHmsCollLeaf::kNoPart;

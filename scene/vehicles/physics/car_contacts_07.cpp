@@ -10,7 +10,7 @@ constexpr float kCosOf45Degrees = 0.70710677f;
 
 GmVec3 AlongNormal(const GmVec3& push, const GmVec3& normal) { return normal * std::max(Dot(normal, push), 0.f); }
 
-// The class of a contact, as it follows from the touched place of the car. For Wall and Roof, Normal and PushOut
+// How a contact counts, which depends on where it touches the car. If it counts as Wall or Roof, Normal and PushOut
 // replace those of the contact.
 struct SShapedContact {
     EClass Class;

@@ -33,7 +33,8 @@ enum class ECarForce : u32 {
     Pending = 26,
 };
 
-// Keeps the latest entries; the first lands at index 1.
+// A ring buffer of the latest entries. The first entry is stored at index 1. Index 0 is only used once all others are
+// full.
 template <class T, u32 size> struct SCarDebugRing {
     u32 Last = 0, Count = 0;
     T Entries[size] = {};
@@ -92,8 +93,8 @@ struct SCarDebugData {
     static std::unique_ptr<SCarDebugData> LoadOrCreateEmpty(CClassicBuffer& file);
     void Reset();
 
-    // The number of recorded steps, each a sub-step of the simulation. The state in which a step begins has the number
-    // of the steps before it. The forces and contacts of that step have a number higher by 1.
+    // How many sub-steps of the simulation were recorded. Each sub-step begins with a record of the car's state, and
+    // these records are numbered from 0. The forces and contacts of the same sub-step have a number higher by 1.
     u32 FrameCount = 0;
     float Unused1[6] = {};
     GmVec3 LocalVel, LocalAngularVel;

@@ -16,8 +16,8 @@ public:
     float Adherence = 0, RollAdherence = 0, SteerUpAdherence = 0, AdherenceAtSpeed = 0;
 
 private:
-    // IsBeforeEnd is true until `durationMs` after `start`, IsWithin also at that very moment. Both are false for a
-    // `start` below 0.
+    // Return whether `durationMs` has not passed yet since `start`. At the very end of this time, only IsWithin still
+    // returns true. Both return false if `start` is below 0, which means never.
     bool IsBeforeEnd(s64 start, u32 durationMs) const
     {
         return start >= 0 && NowNs < start + s64(durationMs) * 1'000'000;

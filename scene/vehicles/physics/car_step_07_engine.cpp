@@ -20,8 +20,8 @@ struct SEngine07 {
     float ClutchRpm = 0;
     s32 Gear = 0; // the gear that ChooseGear would take now
 
-    // How fast the engine's speed tends to change. With StopsAtClutch, the engine's speed does not go past ClutchRpm,
-    // the speed that the wheels give it.
+    // How fast the engine is to speed up or, below 0, to slow down. With StopsAtClutch, this ends at ClutchRpm, the
+    // engine speed that fits the speed of the wheels.
     struct SChange {
         float Rate;
         bool StopsAtClutch;

@@ -43,7 +43,7 @@ protected:
     struct SSideSlip {
         GmVec3 LateralDir;
         float Force;
-        float UsedGrip; // from -1 to 1
+        float UsedGrip; // how much of the wheel's grip `Force` uses: from -1 to 1, with the sign of `Force`
         bool IsSlipping;
     };
     GmVec3 GetLateralDir(const SCarPhyWheel& wheel) const;

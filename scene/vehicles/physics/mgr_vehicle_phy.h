@@ -12,7 +12,7 @@ class CSceneMgrVehiclePhy : public CMwNod {
     void Init(CHmsCollZone& collZone, CHmsDynaZone& dynaZone);
 
     // Returns null if the model has no tuning for a car. The caller keeps `inputs`, and the car reads them in each
-    // step. The car stands frozen at the origin.
+    // step. The new car is at the origin, and does not move until IsFrozen is set to false.
     CSceneVehicleCarPhy* CreateCar(CPlugVehiclePhyModel& model, const SVehicleInputs& inputs, CVehiclePhyWatcher* vis,
                                    void* car);
     void DestroyCar(CSceneVehicleCarPhy*& car); // the last car takes its place in the list

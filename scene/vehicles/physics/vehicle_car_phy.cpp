@@ -144,8 +144,8 @@ void CSceneVehicleCarPhy::OnBodyStep(s64 timeNs, float dt, u32 stepTimeMs)
     EndStep();
     if (AreStepResultsValid()) return;
 
-    // The car is reset here. Otherwise, values that are not numbers would stay in its state, and only gravity would
-    // move it from now on, even with a better tuning.
+    // The car is reset here, because its state may hold values that are not numbers. With them, the car could not drive
+    // again even after a designer has corrected the tuning.
     if (!m_HasReportedBadForces)
         Log("The tuning of a car gives forces that are not numbers : only gravity moves the car");
     m_HasReportedBadForces = true;

@@ -78,7 +78,8 @@ struct SCarPhyState {
     SVehicleInputs PrevInputs;
     std::array<SCarPhyWheel, 4> Wheels;
     float CurSteer = 0; // -1 to 1
-    // When the first period of TurboRouletteLevel begins, in ms. Here, -1 does not mean never.
+    // When the first period of TurboRouletteLevel begins, in ms. Unlike in the other times, -1 does not mean never
+    // here, but 1 ms before 0.
     s64 StartTime = -1;
     bool HadContactThisStep = false, BodyContact = false, SideContact = false;
     bool IsInWater = false;
@@ -188,9 +189,10 @@ public:
     void UpdateTurbo(s64 timeMs, float speedKmh);
     void UpdateWater(const GmVec3& localGravity);
     void UpdateDamperModel04(SCarPhyWheel& wheel, float dt);
-    // To be called in the air, where the car keeps turning about its y axis as StoredAngularVelocity says. Stores
-    // `presentRate` in StoredAngularVelocity, unless the driver steers into the stored turn and `presentRate` is at
-    // most AirControlMaxAngularSpeedY. Returns true if the friction is to be tripled.
+    // To be called in the air, where the car keeps turning about its y axis at the stored rate,
+    // StoredAngularVelocity.y. The stored rate stays while the driver steers into this turn and `presentRate` is at
+    // most AirControlMaxAngularSpeedY. Otherwise, `presentRate` replaces it. Returns true if the caller is to triple
+    // the friction, because the driver steers against the turn, or into a turn that is too fast.
     bool StoreTurnRate(float presentRate);
     void ProcessWheelContact(SCarPhyWheel& wheel, SHmsCollContactInfo& contact);
 

@@ -176,7 +176,8 @@ TEST(CarPhy, LimitsItsSpeedAndStopsOnHugeImpulses)
         car.OnBodyStep(0, 0.001f, 0);
         EXPECT_FLOAT_EQ(Length(car.Body->LinearVelocity), speed);
     }
-    car.ApplyImpulse({ 0, 0, 1000 }, model->Wheels[0].Center, 0); // an impulse that is too large stops the car
+    // an impulse that would speed the car up too much stops it instead
+    car.ApplyImpulse({ 0, 0, 1000 }, model->Wheels[0].Center, 0);
     EXPECT_EQ(car.Body->LinearVelocity, GmVec3());
 }
 
@@ -198,7 +199,8 @@ TEST(CarPhy, SlowCarsSinkInWaterAndFastOnesBounce)
                 continue;
             }
             world.Step(200);
-            EXPECT_NEAR(car.Body->LinearVelocity.y, -0.5f, 0.1f); // the speed at which the car sinks: 3.6 v * v = 1
+            // the car sinks at the speed v at which the water's friction, 3.6 v * v, equals WaterGravity (1)
+            EXPECT_NEAR(car.Body->LinearVelocity.y, -0.5f, 0.1f);
         }
 }
 

@@ -243,7 +243,8 @@ void CSceneMgrTrafficPhy::Advance(STrafficElem& elem, float dt) const
     elem.PrevPose = elem.Pose;
     elem.RolledDistance += elem.Speed * dt;
     elem.Pose = lane->GetLocationAt(elem.Distance, &elem.Cursor);
-    // At the end of the lane, the car starts again at the beginning. It must not be drawn on the way back.
+    // At the end of the lane, the car jumps back to the beginning. PrevPose jumps, too, so that no frame shows the car
+    // between the two places.
     if (elem.Distance < before && !lane->Closed) elem.PrevPose = elem.Pose;
 }
 

@@ -61,7 +61,7 @@ private:
     void Park(STrafficElem& elem);
     bool IsClearOfTrajectories(const GmVec3& position) const;
     void PopulateFlow(u32 lane);
-    void OnZoneEnds(CMwNod*); // forgets the collision items of all cars, because these items end with the zone
+    void OnZoneEnds(CMwNod*); // forgets the collision items of all cars, because they are destroyed with m_Zone
     float GetWheelbase() const { return m_Probes.Wheels[0].z - m_Probes.Wheels[2].z; }
 
     float PhysicallisationCollSurfScale = 1;

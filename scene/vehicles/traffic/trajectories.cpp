@@ -55,7 +55,8 @@ CMwNodRef<CPlugTrafficShapedTrajectory> BuildTrajectory(const CHmsCollZone& zone
         points.push_back({ distance, FitToGround(zone, probes, position, direction) });
     }
 
-    // The curve has no useful direction at its start, so the first point is turned like its neighbours.
+    // The curve has no useful direction at its start. So the first point gets the rotation of the next one or, on a
+    // closed lane, one halfway between those of its two neighbours.
     const GmQuat &next = points[1].Pose.Rot, &last = points.back().Pose.Rot;
     points[0].Pose.Rot = trajectory->Closed ? GmQuat().Slerp(last, next, 0.5f) : next;
     if (!isForward) std::ranges::reverse(points);

@@ -28,7 +28,7 @@ struct SDecoder {
     void Speeds();
     void Pedals(u32 at);
     void FrontSteerAngle(u32 at);
-    void Wheels(u32 at); // reads the wheels of older samples, whose angles stay within one turn
+    void Wheels(u32 at); // for older samples, which store the angle of a wheel as 0 to 2 pi
     void EngineAndGround(u32 code);
     void Early();
     void SmallOld();
@@ -70,7 +70,7 @@ constexpr float kDamageLevels[] = { 0, 0.33f, 0.66f, 1 };
 u8 ToByte(float x, float low, float high) { return u8(ClampReal((x - low) / (high - low) * 255, 0, 255)); }
 u16 ToWord(float x, float low, float high) { return u16(ClampReal((x - low) / (high - low) * 65535, 0, 65535)); }
 
-// The few bits for the engine tell high revolutions apart better than low ones.
+// Compact samples have only 7 bits for the speed of the engine. These tell high speeds apart better than low ones.
 constexpr float kRpmPower = 2.5f, kMaxRpmCode = 127;
 float IdlePower(const SCarRpmRange& rpm) { return std::pow(rpm.Idle / rpm.Max, kRpmPower); }
 u8 EncodeRpm(float value, const SCarRpmRange& rpm)

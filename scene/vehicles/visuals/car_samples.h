@@ -15,20 +15,20 @@ enum class ECarSampleFormat : u32 {
     Compact = 13, // smaller: without velocities, steering and damage
 };
 ECarSampleFormat GetCarSampleFormat(u32 recordKind);
-u32 GetCarSampleSize(u32 recordKind); // without the parts that came off; 0 for unknown kinds
+u32 GetCarSampleSize(u32 recordKind); // in bytes, without the parts that came off; 0 if `recordKind` is unknown
 
 // What hit the car since the sample before.
 struct SCarSampleEvents {
     std::array<u8, 2> Materials{}; // the materials that touched the body and the wheels
     // how hard the blows were to the front wheels, the rear wheels and the body
     std::array<u8, 3> ImpactLevels{};
-    // Only for compact samples: how many samples so far brought a splash or a blow, and whether the last one of these
-    // samples brought only a blow.
+    // Compact samples store these two values instead of those above. `ImpulseCount` grows with each sample that had a
+    // splash or a blow. `IsLastImpulseBlow` is true if the last one of these had only a blow.
     u8 ImpulseCount = 0;
     bool IsLastImpulseBlow = false;
 };
 
-// The revolutions between which the engine turns.
+// The speed of the idling engine, and its highest speed, in revolutions per minute.
 struct SCarRpmRange {
     float Idle = 0, Max = 0;
 };
@@ -40,7 +40,7 @@ struct SCarSample {
     std::optional<SVehicleState> Place; // none in the oldest recordings
     bool HasVelocity = false;
     bool IsCompact = false;
-    // ReadCarSample sets the values that the version of the data holds, and leaves most others as they are.
+    // Most values that a sample does not store stay as they were before ReadCarSample.
     SVehicleVisState State;
     SCarSampleEvents Events;
 };

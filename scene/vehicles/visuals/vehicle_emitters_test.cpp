@@ -43,7 +43,7 @@ TEST(VehicleEmitters, GlassShardsAppearAtTheBrokenPane)
     EXPECT_LT(Length(box.Center - GmVec3{ 11, 0.8f, 0.5f }), 1e-3f) << box.Center.x << ' ' << box.Center.y;
 }
 
-// Light trails begin at the rear lights of the body, although these lights are only marked there and do not shine.
+// The body of a car has no lights at its rear, only locators that mark their places. Light trails must begin there.
 TEST(VehicleEmitters, TrailsBeginAtTheRearLights)
 {
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();

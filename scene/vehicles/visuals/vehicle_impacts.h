@@ -22,7 +22,7 @@ public:
     void UpdateControllerVibration(const CPlugVehicleMaterial* ground, SVehicleVisState* state) const;
     // Takes over the impacts of a recorded sample.
     void AddRecordedImpacts(const std::array<u8, 3>& levels, const std::array<u8, 2>& materials, u32 now);
-    // To be called when the impacts were heard, or are not to be heard at all.
+    // Forgets the impacts so far. To be called when their sounds have begun, or if they are to have none.
     void ClearLevels() { Body = FrontWheels = RearWheels = kNone; }
 
     ELevel Body = kNone, FrontWheels = kNone, RearWheels = kNone;

@@ -107,7 +107,7 @@ void CVehicleParts::OnBumped(const SHmsCollContactInfo& contact, SPart& part) co
     if (!item || !item->DynaItem) return;
     if (item->DynaItem == part.Car) {
         part.TouchesCar = true;
-        // a part that is still at the car must not be pushed, because the car would take it along
+        // a part that has just come off still touches the car, and a push would make it move along with the car
         if (!part.HasBeenApart) return;
     }
     const GmVec3 &velocity = item->DynaItem->LinearVelocity, relative = velocity - part.Body->LinearVelocity;

@@ -25,7 +25,7 @@ public:
     GmIso4 GetPartPlaceInVehicle(u32 part, const SVehicleVisState& state) const;
     bool HasPane(u32 pane) const { return m_Panes[pane].Joint != kNoJoint; }
     GmIso4 GetPanePlaceInVehicle(u32 pane, const SVehicleVisState& state) const;
-    // Returns how the pane has moved and turned since it was modelled.
+    // Returns how the pane has moved and turned from the place that it has in the mesh.
     GmIso4 GetPaneMovementFromRest(u32 pane, const SVehicleVisState& state) const;
     GmVec3 GetWheelBottomInVehicle(u32 wheel, const SVehicleVisState& state) const;
     bool HasLight(s32 light) const { return light >= 0 && size_t(light) < m_Lights.size(); }

@@ -70,7 +70,8 @@ TEST_F(VehicleRig, WheelsRollSteerAndHangOnTheirDampers)
     ExpectNear(Pose("Wheel").GetAxisX(), { std::cos(kPi / 18), std::sin(kPi / 18), 0 });
 }
 
-// Artists often turn a left wheel round to get a right one, and modelling programs differ in their axes.
+// A wheel must roll and steer the right way, wherever its axes point in the mesh. Artists often turn a left wheel round
+// to get a right one, and modelling programs differ in their axes.
 TEST_F(VehicleRig, WheelsRollAheadHoweverTheirTreesAreTurned)
 {
     const GmMat3 turns[] = { {},

@@ -236,7 +236,7 @@ void SVehicleVis::ApplyDisplayToItem() const
     if (!m_VisDyna) return;
     SSceneVisItemFlags flags = Display;
     if (flags.IsCameraInside)
-        flags.HasFakeShadow = flags.HasShadow = false; // else the car's shadow would cover the view
+        flags.HasFakeShadow = flags.HasShadow = false; // otherwise, the car's shadow would cover the view from inside
     flags.ApplyToItem(*m_Mobil.Item, *m_VisDyna);
 }
 
@@ -252,7 +252,7 @@ void SVehicleVis::TurnWheels(float dt)
 
 void SVehicleVis::ComputeCurrentState(u32 now)
 {
-    constexpr u32 kPhysics = 132; // the index of a command buffer that has the same period as the physics
+    constexpr u32 kPhysics = 132; // this buffer of CMwCmdBufferCore runs as often as the physics
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     const u32 periodMs = core ? core->GetRatePeriodOfBuffer(kPhysics) : CMwCmdBufferCore::kDefaultRates[0].PeriodMs;
     if (m_IsExtrapolated) {
@@ -479,7 +479,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     const bool isNew = Sampler->Times[1] != nextTime && !hasJumped;
     if (hasJumped) {
         m_LastHornCount = m_LastImpulseCount = {}; // the horns and impacts that the jump skips must not be heard
-        // the limit for horns begins anew, because the recording may be playing from its start again
+        // the horn may sound kMaxHornCredits times again, because the recording may have started anew
         m_HornCredits = kMaxHornCredits;
     }
     Sampler->Times[0] = first.Time;

@@ -129,7 +129,7 @@ private:
 
     CSceneMgrVehicleVis& m_Manager;
     const CMwNodRef<CSceneVehicleVisModelHandle> m_Handle;
-    const CPlugVehicleVisModel* const m_Model; // null without a handle
+    const CPlugVehicleVisModel* const m_Model; // null if m_Handle is null
     const SVehicleVisParams m_Params;
     const CMwNodRef<CPlugVehiclePhyModel> m_PhyModel;
     CSceneMobil& m_Mobil;
@@ -150,10 +150,10 @@ private:
     static constexpr u32 kMaxHornCredits = 3;
     u32 m_HornCredits = kMaxHornCredits, m_NextHornCredit = 0;
     std::optional<u8> m_LastShownTeleportCount;
-    std::vector<SEvent> m_FrameEvents; // the events of this frame
+    std::vector<SEvent> m_FrameEvents; // events since the last Update; the next one shows them and plays their sounds
     SCarSampleEvents m_SampleEvents;
     u32 m_SampledImpulseCount = 0;
     std::optional<u32> m_LastHornCount, m_LastImpulseCount;
-    std::optional<u32> m_NextTeleportTime; // in the time of the recording
+    std::optional<u32> m_NextTeleportTime; // if the vehicle jumps to its next sample: the time of this sample
     GmIso4 m_SampledLocation;
 };

@@ -30,8 +30,8 @@ GmVec3 FollowVelocities(const SVehicleVisState& a, const SVehicleVisState& b, fl
 {
     const GmVec3 way = b.Location.Transl - a.Location.Transl, m0 = a.Velocity * seconds, m1 = b.Velocity * seconds;
     GmVec3 place = a.Location.Transl + m0 * t + (way * 3 - m0 * 2 - m1) * (t * t) + (m0 + m1 - way * 2) * (t * t * t);
-    // The curve could lead into the ground while the car's wheels touch it. So the height changes evenly on the way
-    // down.
+    // While the car drives downhill with its wheels on the ground, the curve could lead into the ground. So the car's
+    // height changes evenly then.
     if (a.Velocity.y < 0 && a.HasWheelContact() && b.HasWheelContact())
         place.y = Blend(a.Location.Transl.y, b.Location.Transl.y, t);
     return place;
