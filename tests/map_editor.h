@@ -17,7 +17,7 @@
 #include <map>
 
 // A map editor that leaves the map as it is when its user places, removes or undoes something, and only notes this in
-// `Log`. Functions such as PlaceBlock still change the map when a test calls them.
+// `Log`. Functions such as PlaceBlock and Sweep still change the map.
 class CTestMapEditor : public CGameCtnEditorCommon {
 public:
     explicit CTestMapEditor(EMapEditor kind = EMapEditor::Free, u8 features = kOffZoneFeature)
@@ -37,12 +37,6 @@ public:
     }
     void AutoSave() override { Note("save"); }
     void UndoRedo(bool isUndo) override { Note(isUndo ? "undo" : "redo"); }
-    bool SweepBlocks(bool) override { return Note("sweep blocks"), true; }
-    bool SweepTerrain(bool) override { return Note("sweep terrain"), true; }
-    bool SweepOffZone(bool) override { return Note("sweep off-zone"), true; }
-    bool SweepObjects(bool) override { return Note("sweep objects"), true; }
-    bool SuperSweep(bool) override { return Note("sweep all"), true; }
-    bool SweepSelection(bool) override { return Note("sweep selection"), true; }
 
     std::string TakeLog() { return std::exchange(Log, {}); }
 

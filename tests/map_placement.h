@@ -4,25 +4,13 @@
 #include "game/map_editor/placement/placement.h"
 #include "tests/map_editor.h"
 
-// An editor that really empties maps. `CTestMapEditor` only writes down that a map should be emptied.
-class CSweepingEditor : public CTestMapEditor {
-public:
-    using CTestMapEditor::CTestMapEditor;
-    bool SweepBlocks(bool saves) override { return CGameCtnEditorCommon::SweepBlocks(saves); }
-    bool SweepTerrain(bool saves) override { return CGameCtnEditorCommon::SweepTerrain(saves); }
-    bool SweepOffZone(bool saves) override { return CGameCtnEditorCommon::SweepOffZone(saves); }
-    bool SweepObjects(bool saves) override { return CGameCtnEditorCommon::SweepObjects(saves); }
-    bool SuperSweep(bool saves) override { return CGameCtnEditorCommon::SuperSweep(saves); }
-    bool SweepSelection(bool saves) override { return CGameCtnEditorCommon::SweepSelection(saves); }
-};
-
 // A map on grass, which lies on level 2, and an editor that works on this map.
 struct SPlacementStage : SMapEditorStage {
     explicit SPlacementStage(const GmNat3& size = { 16, 16, 16 }) : SMapEditorStage(size)
     {
         RequireGrassUnder(*Environment.House), RequireGrassUnder(*Environment.Tower);
         RequireGrassUnder(*Environment.Road), RequireGrassUnder(*Environment.Clip);
-        Use(new CSweepingEditor);
+        Use(new CTestMapEditor);
     }
     void Use(CMwNodRef<CTestMapEditor> editor)
     {
@@ -85,7 +73,8 @@ struct SPlacementStage : SMapEditorStage {
     CMapGrid& Grid() const { return *Map->Grid; }
     CGameCtnBlock* Place(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir = kNorth) const
     {
-        return Edit->CanPlaceBlock(model, cell, dir, false).CanPlace ? Edit->PlaceBlock(model, cell, dir) : nullptr;
+        return Edit->Map.CanPlaceBlock(model, cell, dir, false).CanPlace ? Edit->Map.PlaceBlock(model, cell, dir)
+                                                                         : nullptr;
     }
 
     CGameCtnEditorCommon* Edit = nullptr;

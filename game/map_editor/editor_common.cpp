@@ -21,6 +21,7 @@
 #include "game/map_editor/selection/selection.h"
 #include "game/map_editor/tools/saved_macroblocks.h"
 #include "game/map_editor/tools/tools.h"
+#include "game/menus/dialogs.h"
 #include "scene/objects/mobil.h"
 
 // clang-format off
@@ -54,9 +55,9 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         ACTION(ReloadPlugins),
         ACTION(UnloadPlugins),
         USES(UpdateBases, ::UpdateBases),
-        FIELD(HackMixMapping),
+        FIELD_AS(HackMixMapping, Map.HackMixMapping),
         FIELD(UseNewTerraforming),
-        FIELD(HackForceTerrainBulldozeForbidden),
+        FIELD_AS(HackForceTerrainBulldozeForbidden, Map.HackForceTerrainBulldozeForbidden),
         FIELD(IterationsRecursive),
         NODE(PickedBlock, CGameCtnBlock, .Access = kRead),
         NODE(ActorsManager, CGameActorsManager, .Access = kRead),
@@ -85,11 +86,11 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         CALLS(ButtonComputeDecalsOnClick, ComputeDecals),
         CALLS(ButtonHelper1OnClick, RunHelperAction),
         ACTION(Quit),
-        CALLS(SweepBlocksAndSave, SweepAndSave<&Self::SweepBlocks>),
-        CALLS(SweepTerrainAndSave, SweepAndSave<&Self::SweepTerrain>),
-        CALLS(SweepOffZoneAndSave, SweepAndSave<&Self::SweepOffZone>),
-        CALLS(SweepObjectsAndSave, SweepAndSave<&Self::SweepObjects>),
-        CALLS(SuperSweepAndSave, SweepAndSave<&Self::SuperSweep>),
+        CALLS(SweepBlocksAndSave, SweepAndSave<ESweep::Blocks>),
+        CALLS(SweepTerrainAndSave, SweepAndSave<ESweep::Terrain>),
+        CALLS(SweepOffZoneAndSave, SweepAndSave<ESweep::OffZone>),
+        CALLS(SweepObjectsAndSave, SweepAndSave<ESweep::Objects>),
+        CALLS(SuperSweepAndSave, SweepAndSave<ESweep::All>),
         ACTION(SweepSelectionAndSave),
         USES(SwitchToCameraIconMode, SwitchToTopView),
         USES(SwitchFromCameraIconMode, SwitchFromTopView),
@@ -157,7 +158,7 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
         USES(ButtonSelectionBoxSymmetriseOnClick, MirrorCopy),
         ACTION(EditorPluginCreateOnClick),
         ACTION(EditorPluginEditOnClick),
-        CALLS(ButtonMixMapOnClick, Toggle<&Self::HackMixMapping>),
+        CALLS(ButtonMixMapOnClick, ToggleMixMapping),
         CALLS(ButtonNewTerrainEditorOnClick, Toggle<&Self::UseNewTerraforming>),
         ENDS(ButtonEditEndRaceReplay, EditEndRaceReplay),
         PRESSES(ButtonBackStepOnClick, StepBack),
@@ -181,6 +182,7 @@ MW_CLASS_TABLE(CGameCtnEditorCommon) = {
 // clang-format on
 
 CMapEditorCursor* CGameCtnEditorCommon::GetCursor() const { return static_cast<CMapEditorCursor*>(Cursor.Nod()); }
+u32 CGameCtnEditorCommon::GetCursorDir() const { return Cursor ? GetCursor()->Place.Yaw.Dir : u32(kNorth); }
 CMapEditorScreen* CGameCtnEditorCommon::GetScreen() const
 {
     return static_cast<CMapEditorScreen*>(EditorInterface.Nod());
@@ -210,12 +212,28 @@ template <bool CGameCtnEditorCommon::*flag> void CGameCtnEditorCommon::Toggle()
     OnModesChanged();
 }
 
+void CGameCtnEditorCommon::ToggleMixMapping()
+{
+    Map.HackMixMapping = !Map.HackMixMapping;
+    OnModesChanged();
+}
+
 bool CGameCtnEditorCommon::HasMap() const { return Challenge && Challenge->Grid; }
+
+bool CGameCtnEditorCommon::Sweep(ESweep what, bool saves)
+{
+    const bool hasChanged = Map.Sweep(what, SelectedCoords);
+    if (hasChanged) saves ? CommitChange() : OnMapModified(false);
+    // In the puzzle and the simple editor, an open message stays open.
+    const bool closesMessage = (what == ESweep::Blocks || what == ESweep::All) && !IsPuzzleOrSimple();
+    if (closesMessage && App && App->BasicDialogs) App->BasicDialogs->HideDialogs();
+    return hasChanged;
+}
 
 void CGameCtnEditorCommon::SweepSelectionAndSave()
 {
     if (!HasMap()) return;
-    SweepSelection(true);
+    Sweep(ESweep::Selection, true);
     SelectedCoords.clear();
     OutlineSelectionOrPickableBlocks(*this);
 }

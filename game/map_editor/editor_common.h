@@ -2,10 +2,10 @@
 
 #include "core/buffer.h"
 #include "game/editors/editor.h"
-#include "game/map/blocks/block.h"
 #include "game/map_editor/actions.h"
 #include "game/map_editor/edit_event.h"
 #include "game/map_editor/modes.h"
+#include "game/map_editor/placement/edited_map.h"
 
 class CBlockEditor;
 class CGameTask;
@@ -17,7 +17,6 @@ class CMapEditorTool;
 class CMapEditorPlugins;
 class SMapEditorDialogs;
 struct SGameCameraState;
-struct SPlacementState;
 
 // How the editor begins.
 struct SGameCtnEditorSetup {
@@ -26,15 +25,6 @@ struct SGameCtnEditorSetup {
     u32 Dir = kNorth;
     bool IsGridVisible = false;
     u32 MaxCoppers = 0; // becomes CGameCtnEditorCommon::NbMaxCoppers
-};
-
-// Whether a block can be placed in a cell, and how.
-struct SBlockPlacementCheck {
-    bool CanPlace = false;
-    CFastStringInt Reason = {}; // why the block cannot be placed
-    u32 Dir = kNorth;           // the direction in which the block fits, which may differ from the wanted one
-    bool IsGround = false;
-    u32 VariantIndex = CGameCtnBlock::kNone;
 };
 
 // Edits a map: blocks, ground, items and more. The free, the puzzle and the simple editor share this class. It holds
@@ -53,7 +43,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void Deactivate() override;
     void Suspend() override;
     void Resume() override;
-    EMapEditor GetMapEditor() const override { return Kind; }
+    EMapEditor GetMapEditor() const override { return Map.Kind; }
     void OnValidationChanged() override;
     void OnMapSaved() override;
     bool GetDriveStart(SDriveStart* driveStart) const override;
@@ -87,53 +77,12 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     virtual void UndoRedo(bool isUndo);
     virtual void RunHelperAction(); // shows the grid if it is hidden, and else hides it
     virtual void ComputeDecals() {}
-    virtual void OnMapModified();
+    void OnMapModified(bool tellsPlugins = true);
     void SetMapMusicPackDesc(CSystemPackDesc* music); // null: the map has no music of its own
 
-    // Functions with which tools and scripts place and remove blocks, with the ground that a block needs and with all
-    // changes that follow. The folder game/map_editor/placement/ has more such functions, and what they work with.
-    virtual SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
-                                               bool noDestruction);
-    CGameCtnBlock* PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction = false,
-                              u32 mobilVariant = CGameCtnBlock::kNone); // kNone: any variant
-    // Other blocks may be removed along with `block`. With `restoresOthers`, those of EBlockKind::Classic are then
-    // placed again if they still fit, except for pillars. But `restoresOthers` does nothing if `block` is removed by
-    // RemoveRectGroup, which removes whole rectangles of blocks.
-    virtual bool RemoveBlock(CGameCtnBlock& block, bool restoresOthers);
-    virtual bool RemoveRectGroup(CGameCtnBlock& block);
-    // Places one block, with `withPillars` also its pillars, on the ground as it is. If `place` names no variant, the
-    // block gets the one that fits.
-    virtual CGameCtnBlock* PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
-                                        const CGameCtnBlock::SPlace& place, bool fixesNeighbours, bool withPillars);
-    // PlaceBlockRaw and RemoveBlockRaw place and remove just one block and, if asked for, its pillars. The block's
-    // neighbours only adapt to the change when FixTransitions is called, which `fixesNeighbours` does at once.
-    virtual CGameCtnBlock* PlaceBlockRaw(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
-                                         const CGameCtnBlock::SPlace& place, bool withPillars);
-    virtual bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow);
-    virtual void PlacePillars(CGameCtnBlockInfoVariantAir& variant, CGameCtnBlockSkin* skin,
-                              // `onlyBelowUnit` is the index of the unit below which a pillar is placed. With kNone,
-                              // all units get theirs.
-                              const CGameCtnBlock::SPlace& place, u32 onlyBelowUnit = CGameCtnBlock::kNone);
-    virtual CGameCtnBlock* PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
-                                            const CGameCtnBlock::SPlace& place, bool* isNew);
-    virtual void RemovePillarColumn(CGameCtnBlockUnit& supportedUnit, bool fixesNeighbours);
-    // The Sweep functions return false if they have changed nothing. Otherwise they add an undo step if `saves` is
-    // true.
-    virtual bool SweepBlocks(bool saves);
-    virtual bool SweepTerrain(bool saves);
-    virtual bool SweepOffZone(bool saves);
-    virtual bool SweepObjects(bool saves);
-    virtual bool SuperSweep(bool saves);
-    virtual bool SweepSelection(bool saves);
-    const std::unique_ptr<SPlacementState> Placement; // shared by the functions that place and remove blocks
-
-    // For editors that count the blocks which the user may place: returns whether too few are left to fill a rectangle.
-    virtual bool IsOutOfStock(const CGameCtnBlockInfo&, const GmNat3& /*from*/, const GmNat3& /*to*/) const
-    {
-        return false;
-    }
-    // called for each block that is placed or removed; for clips and ground, some calls are missing
-    virtual void OnBlockPlacedOrRemoved(const CGameCtnBlock&, bool /*isPlaced*/) {}
+    // Empties the map, and returns whether anything was removed. With `saves`, adds an undo step. Without it, the
+    // caller is a plug-in, which knows of the change.
+    bool Sweep(ESweep what, bool saves);
 
     // Modes: game/map_editor/modes.cpp. LeavePlaceMode ends the tools of the place mode, and does nothing if they have
     // ended already. `Modes` still names the mode, so that Resume can enter it again.
@@ -173,6 +122,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void Press(EMapAction action) { OnInputEvent({ GetInput(action), 1 }); } // as if the action's key was pressed
 
     CMapEditorCursor* GetCursor() const;
+    u32 GetCursorDir() const;
     CMapEditorScreen* GetScreen() const;
     CMapEditorInput& GetInputs() const { return *m_Input; }
     bool HasArticles(EInventory page) const;
@@ -182,9 +132,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     void SetCursorLevel(u32 level);
     void UpdateGrid(); // shows or hides the grid, and moves it to the cursor's level
 
-    const EMapEditor Kind;
     const u8 Features;
-    bool IsPuzzleOrSimple() const { return Kind == EMapEditor::Puzzle || Kind == EMapEditor::Simple; }
+    bool IsPuzzleOrSimple() const { return Map.IsPuzzleOrSimple(); }
     u32 ExitParameter = 0; // the parameter of EEditorStatus::TestWithParameter
     struct SScriptSave {
         CFastStringInt Name, Folder;
@@ -192,6 +141,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     enum class ETestStart : u32 { Map, MapWithMode, Cursor } TestStart = ETestStart::Map;
 
     CMwNodRef<CGameCtnChallenge> Challenge;
+    CEditedMap Map; // changes `Challenge`
     CMwNodRef<CGameCtnCursor> Cursor;
     CMwNodRef<CGameCtnVehicleSpawnCursor> VehicleSpawnCursor;
     CMwNodRef<CGameCtnEditorCommonInterface> EditorInterface;
@@ -221,8 +171,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameCtnBlockInfo> CurrentBlockInfo, CurrentTerrainBlockInfo;
     CMwNodRef<CGameCtnObjectInfo> CurrentObjectInfo, CurrentTrafficObjectInfo;
     CMwNodRef<CGameCtnMacroBlockInfo> CurrentMacroBlockInfo, CopyPasteMacroBlockInfo;
-    bool HackMixMapping = false; // blocks can be placed anywhere, also in the cells of others
-    bool UseNewTerraforming = true, HackForceTerrainBulldozeForbidden = false;
+    bool UseNewTerraforming = true;
     u32 IterationsRecursive = 1;
     u32 NbMaxCoppers = 0; // MaxCoppers of the setup; only NbAvailableCoppers uses it, and no tool refuses to exceed it
     // the cells that are selected for copying: game/map_editor/selection/selection.h
@@ -259,10 +208,8 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodLink<CGameCtnMacroBlockInfo> MacroBlockInfoToSave;
     CMwNodLink<CGameCtnArticle> ArticleToDelete;
     CMwNodRef<CPlugFileImg> MacroDecalsIconPicture; // becomes the icon of the next group of decals that is saved
-    CMwNodLink<CGameCtnBlock> BlockEditor_PreviewBlock;
-    CMwNodRef<CGameCtnBlockInfo> BlockEditor_PreviewBlockInfo;
-    std::shared_ptr<CBlockEditor> BlockEditor; // null unless the user edits a block
-    std::shared_ptr<CIconCapture> IconCapture; // null unless the dialog for the icon is open
+    std::shared_ptr<CBlockEditor> BlockEditor;      // null unless the user edits a block
+    std::shared_ptr<CIconCapture> IconCapture;      // null unless the dialog for the icon is open
     CMwNodRef<CGameCtnBlock> BlockEditor2_Block;
     CMwNodRef<CGameCtnBlockInfo> BlockEditor2_BlockInfo;
     CMwNodRef<CPlugSolid> BlockEditor2_BlockSolid;
@@ -286,9 +233,10 @@ private:
     template <EEditorStatus status> void EndRun() { SetStatus(status); }
     template <EEditMode mode, bool toggles> void SwitchEditMode() { SetEditMode(mode, toggles); }
     template <bool Self::*flag> void Toggle();
-    template <bool (Self::*sweep)(bool)> void SweepAndSave()
+    void ToggleMixMapping();
+    template <ESweep what> void SweepAndSave()
     {
-        if (HasMap()) (this->*sweep)(true);
+        if (HasMap()) Sweep(what, true);
     }
     void SweepSelectionAndSave();
     bool HasMap() const; // whether there is a map that can be edited

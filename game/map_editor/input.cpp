@@ -565,12 +565,12 @@ CMapEditorInput::EOutcome CMapEditorInput::AskWhetherToSweep(SCall& call)
         const char16_t* Question;
         void (Editor::*OnYes)();
     } rows[] = {
-        { EPlaceMode::Block, u"Clear all blocks?\n", &Editor::SweepAndSave<&Editor::SweepBlocks> },
-        { EPlaceMode::Terraform, u"Clear terrain?\n", &Editor::SweepAndSave<&Editor::SweepTerrain> },
-        { EPlaceMode::Item, u"Clear all objects?\n", &Editor::SweepAndSave<&Editor::SweepObjects> },
+        { EPlaceMode::Block, u"Clear all blocks?\n", &Editor::SweepAndSave<ESweep::Blocks> },
+        { EPlaceMode::Terraform, u"Clear terrain?\n", &Editor::SweepAndSave<ESweep::Terrain> },
+        { EPlaceMode::Item, u"Clear all objects?\n", &Editor::SweepAndSave<ESweep::Objects> },
         { EPlaceMode::CopyPaste, u"Clear selection?\n", &Editor::SweepSelectionAndSave },
-        { EPlaceMode::OffZone, u"Clear OffZone?\n", &Editor::SweepAndSave<&Editor::SweepOffZone> },
-        { EPlaceMode::Macroblock, u"Clear everything?\n", &Editor::SweepAndSave<&Editor::SuperSweep> },
+        { EPlaceMode::OffZone, u"Clear OffZone?\n", &Editor::SweepAndSave<ESweep::OffZone> },
+        { EPlaceMode::Macroblock, u"Clear everything?\n", &Editor::SweepAndSave<ESweep::All> },
     };
     const EPlaceMode mode = call.Action == SuperSweep ? EPlaceMode::Macroblock : m_Editor.GetModes().Place;
     const auto row = std::ranges::find(rows, mode, [](const auto& each) { return each.Mode; });
@@ -593,14 +593,14 @@ CMapEditorInput::EOutcome CMapEditorInput::QuitOrLeaveTestMode(SCall& call)
 CMapEditorInput::EOutcome CMapEditorInput::Save(SCall& call)
 {
     if (!call.IsPressed()) return EOutcome::Done;
-    const bool isPuzzle = m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
+    const bool isPuzzle = m_Editor.Map.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
     m_Editor.SetStatus(isPuzzle ? EEditorStatus::SaveSolution : EEditorStatus::Save);
     return EOutcome::Over;
 }
 
 CMapEditorInput::EOutcome CMapEditorInput::LoadSolution(SCall& call)
 {
-    if (call.IsPressed() && m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle)
+    if (call.IsPressed() && m_Editor.Map.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle)
         m_Editor.SetStatus(EEditorStatus::LoadSolution);
     return EOutcome::Done;
 }
@@ -609,7 +609,7 @@ CMapEditorInput::EOutcome CMapEditorInput::UseInventory(SCall& call)
 {
     CMapEditorScreen* const screen = m_Editor.GetScreen();
     if (!call.IsPressed() || !screen) return EOutcome::Done;
-    const bool isFree = m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Free;
+    const bool isFree = m_Editor.Map.Kind == CGameCtnEditorCommon::EMapEditor::Free;
     if (call.Action == BlockViewer) screen->ToggleBlockRotation();
     if (call.Action == StepBack) screen->CloseDirectoryOrDeselect(), call.Event.ChangesModel = true;
     if ((call.Action == BlockAdd || call.Action == BlockSub) && isFree) screen->ChangeStock(call.Action == BlockAdd);
@@ -646,8 +646,8 @@ void CMapEditorInput::LeaveEditMode(EEditMode mode)
 
 CMapEditorInput::EOutcome CMapEditorInput::UndoOrRedo(SCall& call)
 {
-    const bool canUndo = m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Free ||
-                         m_Editor.Kind == CGameCtnEditorCommon::EMapEditor::Simple;
+    const bool canUndo = m_Editor.Map.Kind == CGameCtnEditorCommon::EMapEditor::Free ||
+                         m_Editor.Map.Kind == CGameCtnEditorCommon::EMapEditor::Simple;
     if (call.IsPressed() && canUndo) m_Editor.UndoRedo(call.Action == Undo);
     return EOutcome::Done;
 }

@@ -39,10 +39,10 @@
 #include "script/engine.h"
 
 CGameCtnEditorCommon::CGameCtnEditorCommon(EMapEditor kind, u8 features)
-    : Placement(std::make_unique<SPlacementState>()), Kind(kind), Features(features),
-      PluginManager(new CMapEditorPlugins(*this)), m_Input(std::make_unique<CMapEditorInput>(*this)),
-      m_MapDetailsDialog(std::make_unique<CGameTask>())
+    : Features(features), Map(kind, Challenge, GameScene), PluginManager(new CMapEditorPlugins(*this)),
+      m_Input(std::make_unique<CMapEditorInput>(*this)), m_MapDetailsDialog(std::make_unique<CGameTask>())
 {
+    Map.OnMessage = MwBind<&CGameCtnEditorCommon::ShowMessage, std::u16string_view, bool>(*this);
 }
 
 CGameCtnEditorCommon::~CGameCtnEditorCommon() { RemoveGrid(); }
@@ -52,7 +52,7 @@ CMwNodRef<CMwNod> CGameCtnEditorCommon::CreatePart(u32 classId) const { return C
 SInputActionMap* CGameCtnEditorCommon::CreateActionMap()
 {
     CInputPort* const port = GetInputPort();
-    return port ? CreateMapActionMap(*port, Kind == EMapEditor::Simple) : nullptr;
+    return port ? CreateMapActionMap(*port, Map.Kind == EMapEditor::Simple) : nullptr;
 }
 
 // Beginning and end of a session.
@@ -115,7 +115,7 @@ void CGameCtnEditorCommon::StartEditing(const SGameCtnEditorSetup& setup)
 
     const SCellGeometry& cells = Challenge->Grid->GetCellGeometry();
     const float unit = cells.SquareSize / 32; // the distances below are meant for cells with a SquareSize of 32
-    const bool isSimple = Kind == EMapEditor::Simple;
+    const bool isSimple = Map.Kind == EMapEditor::Simple;
     OrbitalCameraControl = new CGameControlCameraEditorOrbital;
     OrbitalCameraControl->SetLimits({ .MinDistance = 50 * unit,
                                       .MaxDistance = 1500 * unit,
@@ -135,7 +135,7 @@ void CGameCtnEditorCommon::StartEditing(const SGameCtnEditorSetup& setup)
     ShowCamera(*OrbitalCameraControl);
 
     RefineOffZoneSteps(Challenge->OutOfZoneVolume);
-    Challenge->Grid->SetBlockHelpers(Challenge->IsBlockHelpers, Kind != EMapEditor::Puzzle);
+    Challenge->Grid->SetBlockHelpers(Challenge->IsBlockHelpers, Map.Kind != EMapEditor::Puzzle);
     MakeGrid();
     BuildInterface();
     if (isSimple && EditorInterface) GetScreen()->SelectFirstArticle(EInventory::Blocks);
@@ -167,13 +167,13 @@ void CGameCtnEditorCommon::Activate()
     if (VehicleSpawnCursor && GameScene && App && Challenge) VehicleSpawnCursor->Init(*GameScene, *App, *Challenge);
     if (VehicleSpawnCursor) VehicleSpawnCursor->SetObjectModel(CurrentObjectInfo.Get());
     if (Cursor) GetCursor()->EnterScene(GameScene.Get());
-    if (Challenge && Challenge->Grid) Challenge->Grid->SetBlockHelpers(true, Kind != EMapEditor::Puzzle);
+    if (Challenge && Challenge->Grid) Challenge->Grid->SetBlockHelpers(true, Map.Kind != EMapEditor::Puzzle);
     CGameCtnEditor::Activate();
     ReleaseHeldInputs();
     if (OrbitalCameraControl) OrbitalCameraControl->SetIsActive(true);
     if (IsUnderground) ApplyUndergroundView(true);
     TestStart = ETestStart::Cursor;
-    Placement->Memo = {};
+    Map.Memo = {};
     if (Modes.Place != EPlaceMode::Block && Modes.Place != EPlaceMode::Test) SetPlaceMode(EPlaceMode::Block);
     if (HasMap()) ShowCustomSelection(*this);
     ApplyWeather(GameScene.Get());
@@ -307,15 +307,19 @@ void CGameCtnEditorCommon::MarkChanged(EChange change)
     if (stands) App->UndoStack->OnRestored();
 }
 
-void CGameCtnEditorCommon::OnMapModified()
+void CGameCtnEditorCommon::OnMapModified(bool tellsPlugins)
 {
-    Placement->Memo = {};
-    if (std::exchange(Placement->HaveWaypointsChanged, false) && Challenge) Challenge->UpdateCheckpointCoords();
-    if (std::exchange(Placement->HaveBasesChanged, false) && HasMap()) UpdateBasesWarnOnce(*this);
+    Map.Memo = {};
+    const CEditedMap::SChanges changes = std::exchange(Map.Changes, {});
+    if (changes.Blocks) PickedBlock = nullptr;
+    if (changes.Waypoints) Challenge->UpdateCheckpointCoords();
+    if (changes.Bases) UpdateBasesWarnOnce(*this);
+    if (changes.Ground && IsUnderground) OutlineCellsBelowGround(*this);
+    if (changes.OffZone) UpdateOffZoneMesh(*this);
     if (Modes.Place == EPlaceMode::OffZone) ShowOffZone(*this);
     if (App) OnChallengeModified(*App);
     if (EditorMapType) EditorMapType->OnMapModified();
-    if (!Placement->SkipsPluginEvents) PluginManager->AddEvent(CGameCtnEditorPluginScriptEvent::MapModified);
+    if (tellsPlugins) PluginManager->AddEvent(CGameCtnEditorPluginScriptEvent::MapModified);
 }
 
 void CGameCtnEditorCommon::SetMapMusicPackDesc(CSystemPackDesc* music)

@@ -82,7 +82,7 @@ void CGameCtnEditorCommon::SelectCopyPasteMacroblock(CGameCtnMacroBlockInfo* mod
     CopyPasteMacroBlockInfo = model;
     // In a puzzle, pasting copied blocks does not change the ground. Copied blocks can only be pasted where the map
     // already has the ground that they need.
-    if (model && IsOriginalGroundFixed(*this))
+    if (model && IsOriginalGroundFixed(Map))
         model->GeneratedBlockInfo->VariantBaseGround->AutoTerrainPlaceType = EAutoTerrainPlace::DoNotPlace;
     SelectMacroblockModel(model);
 }
@@ -161,6 +161,6 @@ CGameCtnCollector* CGameCtnEditorCommon::GetEditedCollector() const
 
 void CGameCtnEditorCommon::ReleaseBlockEditorPreview()
 {
-    RemovePreviewBlock(*this);
-    BlockEditor_PreviewBlockInfo = nullptr;
+    RemovePreviewBlock(Map);
+    Map.BlockEditor_PreviewBlockInfo = nullptr;
 }

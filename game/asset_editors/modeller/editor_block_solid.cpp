@@ -69,7 +69,8 @@ void CGameCtnEditorBlockSolid::InitEditor(CGameCtnApp& app)
                         .PointBitmapFid = resources->EditorModelSpritesBitmapFid.Fid.Get(),
                         .DefaultFaceMaterialFid = resources->EditorModelDefaultMaterialFid.Fid.Get() });
     const CGameCtnBlock& block = *Handover->Block;
-    EditorModel->InitFromSolid(*BlockSolid, { .Location = block.GetLocation(), .BlockSize = GetInnerSize(block) },
+    EditorModel->InitFromSolid(*BlockSolid,
+                               { .Location = block.GetLocation(g_CellGeometry), .BlockSize = GetInnerSize(block) },
                                &Handover->Camera);
     EditorBlockSolidInterface = new CGameCtnEditorBlockSolidInterface;
     EditorBlockSolidInterface->Load(*this, resources->InterfaceBlockEditorFid.GetOrLoad());

@@ -347,7 +347,7 @@ TEST_F(MapEditing, EditingTheSolidOfABlockChangesOnlyThatBlock)
     GetEditor().OrbitalCameraControl->SetFromOrbitKey(view);
     std::vector<CMwNodRef<CGameCtnBlock>> houses;
     for (const u32 x : { 1, 3, 5 })
-        houses.emplace_back(GetEditor().PlaceBlock(*Environment.House, { x, 2, 1 }, kNorth));
+        houses.emplace_back(GetEditor().Map.PlaceBlock(*Environment.House, { x, 2, 1 }, kNorth));
     const auto getHeight = [&](const CMwNodRef<CGameCtnBlock>& block) {
         Game->GameScene->Stage->UpdateChallengeBlockMobils();
         return block && block->Mobil ? block->Mobil->GetTree()->BBox.HalfDiag.y : 0;
@@ -385,7 +385,7 @@ TEST_F(MapEditing, EditingTheSolidOfABlockChangesOnlyThatBlock)
 TEST_F(MapEditing, LooksThatOtherBlocksUseAreNotReplaced)
 {
     OpenEditor();
-    const auto place = [&](u32 x) { return GetEditor().PlaceBlock(*Environment.House, { x, 2, 1 }, kNorth); };
+    const auto place = [&](u32 x) { return GetEditor().Map.PlaceBlock(*Environment.House, { x, 2, 1 }, kNorth); };
     const CMwNodRef<CGameCtnBlock> often = place(1), once = place(3);
     const auto edit = [&](CGameCtnBlock& house) {
         WriteMember(GetEditor(), "BlockEditor2_Block", static_cast<CMwNod*>(&house));

@@ -855,12 +855,12 @@ TEST_F(WholeTitle, TestDriveFromTheEditorMatchesTheSavedMap)
         return static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
     };
     const auto build = [&](CGameCtnBlockInfo& model, const GmNat3& cell) {
-        EXPECT_TRUE(getEditor().PlaceBlock(model, cell, kNorth));
+        EXPECT_TRUE(getEditor().Map.PlaceBlock(model, cell, kNorth));
         getEditor().CommitChange();
     };
     const auto raiseGround = [&] {
         const CMwNodRef<CGameCtnBlockInfo> hill = ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
-        EXPECT_TRUE(PlaceTerrainBlocks(getEditor(), *hill, { 3, 2, 3 }, { 5, 2, 5 }, false).HasChanged);
+        EXPECT_TRUE(PlaceTerrainBlocks(getEditor().Map, *hill, { 3, 2, 3 }, { 5, 2, 5 }, false).HasChanged);
         getEditor().CommitChange();
     };
     const auto chooseType = [&](std::initializer_list<const char16_t*> types) {
@@ -886,8 +886,8 @@ TEST_F(WholeTitle, TestDriveFromTheEditorMatchesTheSavedMap)
         [&] {
             chooseType({ u"Hunt", u"Race" }), build(*Environment.Tower, { 2, 10, 6 });
         },
-        [&] { getEditor().SetMapMusicPackDesc(nullptr), getEditor().SweepTerrain(true); },
-        [&] { getEditor().UndoRedo(true), getEditor().SweepOffZone(true); },
+        [&] { getEditor().SetMapMusicPackDesc(nullptr), getEditor().Sweep(ESweep::Terrain, true); },
+        [&] { getEditor().UndoRedo(true), getEditor().Sweep(ESweep::OffZone, true); },
     };
     std::vector<std::vector<std::string>> driven;
     for (const auto& change : steps) {

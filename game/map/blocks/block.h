@@ -57,8 +57,8 @@ class CGameCtnBlock : public CMwNod {
     // The place and direction of the block on the map.
     u32 GetClipFace() const; // the side of a neighbouring cell that a free clip closes; kNone if the block is no clip
     u32 GetEffectiveDir() const;
-    GmIso4 GetLocation(const SCellGeometry& grid = g_CellGeometry) const;
-    GmIso4 GetSpawnLocation(const SCellGeometry& grid = g_CellGeometry) const;
+    GmIso4 GetLocation(const SCellGeometry& grid) const;
+    GmIso4 GetSpawnLocation(const SCellGeometry& grid) const;
     SBlockBox GetPlacedBox() const;
     u32 GetBlockScriptId() const;
 

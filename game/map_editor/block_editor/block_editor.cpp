@@ -19,10 +19,9 @@ static bool TouchesGround(EHeightRelation height)
 }
 
 CBlockEditor::CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model)
-    : m_Editor(editor), m_Model(&model),
-      m_Variant(model.GetVariant(editor.Placement->BlockEditorPreviewPlace.IsGround,
-                                 editor.Placement->BlockEditorPreviewPlace.VariantIndex)),
-      m_Origin(editor.Placement->BlockEditorPreviewPlace.Coord)
+    : m_Editor(editor), m_Model(&model), m_Variant(model.GetVariant(editor.Map.BlockEditorPreviewPlace.IsGround,
+                                                                    editor.Map.BlockEditorPreviewPlace.VariantIndex)),
+      m_Origin(editor.Map.BlockEditorPreviewPlace.Coord)
 {
     // Ground and clips come and go with other blocks, so this editor could not remove them again.
     const bool standsAlone = !model.IsTerrain() && !model.IsKindOf(ClassIdOf<CGameCtnBlockInfoClip>);
@@ -31,7 +30,7 @@ CBlockEditor::CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mode
         Refuse(u"Emplacement not available");
         return;
     }
-    editor.BlockEditor_PreviewBlockInfo = &model;
+    editor.Map.BlockEditor_PreviewBlockInfo = &model;
     PlaceEditedBlock();
     PlacePylonTestBlock();
     const EBlockKind kind = editor.GetModes().Place == EPlaceMode::Clips ? EBlockKind::Clip : EBlockKind::Pylon;
@@ -47,12 +46,12 @@ CBlockEditor::~CBlockEditor()
 CPreviewHider::CPreviewHider(CGameCtnEditorCommon& editor) : m_Editor(editor)
 {
     m_HadPylonTestBlock = editor.BlockEditor && editor.BlockEditor->RemovePylonTestBlock();
-    m_WasThere = RemovePreviewBlock(editor);
+    m_WasThere = RemovePreviewBlock(editor.Map);
 }
 
 CPreviewHider::~CPreviewHider()
 {
-    if (m_WasThere) PlacePreviewBlock(m_Editor);
+    if (m_WasThere) PlacePreviewBlock(m_Editor.Map);
     if ((m_WasThere || m_HadPylonTestBlock) && m_Editor.BlockEditor) m_Editor.BlockEditor->PlacePylonTestBlock();
 }
 
@@ -61,7 +60,7 @@ void CGameCtnEditorCommon::EditBlockModel(CGameCtnBlockInfo* model)
     BlockEditor2_BlockInfo = model;
     if (!HasMap() || !Cursor || IsPuzzleOrSimple() || (!model && !Modes.IsEditingBlockModel())) return;
     const GmNat3 cell = GetCursor()->Place.Coord;
-    Placement->BlockEditorPreviewPlace = { .Coord = cell, .IsGround = GetGrid(*this).HasGroundSurface(cell) };
+    Map.BlockEditorPreviewPlace = { .Coord = cell, .IsGround = GetGrid(Map).HasGroundSurface(cell) };
     SetPlaceMode(model ? EPlaceMode::Volume : EPlaceMode::Block);
 }
 
@@ -69,7 +68,7 @@ void UseBlockEditorKey(CGameCtnEditorCommon& editor, u32 numberKeyIndex)
 {
     constexpr EPlaceMode kModes[] = { EPlaceMode::Volume, EPlaceMode::Clips, EPlaceMode::Pylons,
                                       EPlaceMode::PylonColumns };
-    if (numberKeyIndex == std::size(kModes) && editor.BlockEditor_PreviewBlock) BeginIconCapture(editor);
+    if (numberKeyIndex == std::size(kModes) && editor.Map.BlockEditor_PreviewBlock) BeginIconCapture(editor);
     if (numberKeyIndex >= std::size(kModes)) return;
     if (editor.GetModes().Place != kModes[numberKeyIndex])
         editor.SetPlaceMode(kModes[numberKeyIndex]);
@@ -79,7 +78,7 @@ void UseBlockEditorKey(CGameCtnEditorCommon& editor, u32 numberKeyIndex)
 
 bool CBlockEditor::ToggleByPlaceMode(const GmNat3& cell, u32 dir)
 {
-    if (!m_Editor.BlockEditor_PreviewBlockInfo || !GetGrid(m_Editor).IsInSize(cell)) return false;
+    if (!m_Editor.Map.BlockEditor_PreviewBlockInfo || !GetGrid(m_Editor.Map).IsInSize(cell)) return false;
     switch (m_Editor.GetModes().Place) {
     case EPlaceMode::Volume:
         return ToggleCubes(cell);
@@ -107,10 +106,10 @@ CGameCtnBlockUnitInfo* CBlockEditor::GetUnitAt(const GmNat3& cell) const
 // Returns whether the edited block may take up a cell. Only ground and clips make way for it.
 bool CBlockEditor::CanOccupy(const GmNat3& cell) const
 {
-    const CMapGrid& grid = GetGrid(m_Editor);
+    const CMapGrid& grid = GetGrid(m_Editor.Map);
     const CGameCtnBlock* const block = grid.GetBlockAt(cell);
     return grid.IsInSize(cell) &&
-           (!block || block->IsTerrain() || block->IsClip() || block == m_Editor.BlockEditor_PreviewBlock.Get());
+           (!block || block->IsTerrain() || block->IsClip() || block == m_Editor.Map.BlockEditor_PreviewBlock.Get());
 }
 
 bool CBlockEditor::Refuse(const char16_t* reason) const { return m_Editor.ShowMessage(reason, false), false; }
@@ -118,7 +117,7 @@ bool CBlockEditor::Refuse(const char16_t* reason) const { return m_Editor.ShowMe
 void CBlockEditor::PlaceEditedBlock()
 {
     m_Variant->UpdateDerived(m_Model->GetKind());
-    PlacePreviewBlock(m_Editor);
+    PlacePreviewBlock(m_Editor.Map);
     FCells cells;
     for (const auto& unit : m_Variant->BlockUnitInfos) cells.push_back(GetCell(*unit));
     ShowCells(m_Editor, m_BlockOutline, kBlueOutline, cells);
@@ -129,7 +128,7 @@ void CBlockEditor::PlaceEditedBlock()
 // Returns the cells that are toggled together with `cell`: the ground of a column comes and goes as a whole.
 CBlockEditor::FCells CBlockEditor::GetCellsToggledWith(const GmNat3& cell) const
 {
-    const CMapGrid& grid = GetGrid(m_Editor);
+    const CMapGrid& grid = GetGrid(m_Editor.Map);
     const CGameCtnBlock* const ground = grid.GetTerrainBlockAt(cell.x, cell.z);
     const CGameCtnZone* const zone = ground ? ground->BlockInfo->ZoneLink.Get() : nullptr;
     if (!zone || cell.y < ground->Coord.y || cell.y - ground->Coord.y >= zone->Height) return { cell };
@@ -145,7 +144,7 @@ const char16_t* CBlockEditor::FindObstacle(const FCells& cells) const
         if (cell.x < m_Origin.x || cell.y < m_Origin.y || cell.z < m_Origin.z)
             return u"Error: one of your volume units is below one of the x, y or z origins of the bloc, operation "
                    u"canceled";
-        if (!m_Variant->IsGround() && TouchesGround(GetGrid(m_Editor).GetHeightClassAt(cell)))
+        if (!m_Variant->IsGround() && TouchesGround(GetGrid(m_Editor.Map).GetHeightClassAt(cell)))
             return u"Error: you can not place a ground volume on an air block, operation canceled";
         if (!CanOccupy(cell)) return u"Emplacement not available";
     }
@@ -160,11 +159,11 @@ bool CBlockEditor::ToggleCubes(const GmNat3& cell)
         const auto isToggled = [&](const auto& unit) { return std::ranges::count(cells, GetCell(*unit)) != 0; };
         if (std::ranges::all_of(units, isToggled))
             return Refuse(u"Error: you must have at least one volume block, operation canceled");
-        RemovePreviewBlock(m_Editor);
+        RemovePreviewBlock(m_Editor.Map);
         std::erase_if(units, isToggled);
     } else {
         if (const char16_t* const obstacle = FindObstacle(cells)) return Refuse(obstacle);
-        RemovePreviewBlock(m_Editor);
+        RemovePreviewBlock(m_Editor.Map);
         std::erase_if(cells, [&](const GmNat3& each) { return HasCubeAt(each); });
         for (const auto& [x, y, z] : cells)
             m_Variant->AddUnit({ x - m_Origin.x, y - m_Origin.y, z - m_Origin.z }).AcceptPylons = 1;
@@ -181,7 +180,7 @@ void CBlockEditor::UpdateUndergroundAndClips()
 {
     for (const auto& unit : m_Variant->BlockUnitInfos) {
         const GmNat3 cell = GetCell(*unit);
-        const EHeightRelation height = GetGrid(m_Editor).GetHeightClassAt(cell);
+        const EHeightRelation height = GetGrid(m_Editor.Map).GetHeightClassAt(cell);
         unit->Underground = height == EHeightRelation::Below || height == EHeightRelation::Inside;
         for (u32 side = 0; side < 4; ++side)
             if (unit->GetClip(side) && HasCubeAt(MoveBySide(cell, side))) unit->SetClip(side, {});
@@ -193,7 +192,7 @@ void CBlockEditor::UpdateUndergroundAndClips()
 // default one.
 void CBlockEditor::StoreMapGroundInVariant()
 {
-    const CMapGrid& grid = GetGrid(m_Editor);
+    const CMapGrid& grid = GetGrid(m_Editor.Map);
     auto& variant = static_cast<CGameCtnBlockInfoVariantGround&>(*m_Variant);
     FCells columns;
     CellKeys known;
@@ -227,7 +226,7 @@ void CBlockEditor::WarnIfNoCubeAtOriginOrGround() const
 {
     const auto& units = m_Variant->BlockUnitInfos;
     const auto isOnGround = [&](const auto& unit) {
-        return TouchesGround(GetGrid(m_Editor).GetHeightClassAt(GetCell(*unit)));
+        return TouchesGround(GetGrid(m_Editor.Map).GetHeightClassAt(GetCell(*unit)));
     };
     const auto leavesOrigin = [&](u32 GmNat3::*axis) {
         return std::ranges::none_of(units, [&](const auto& unit) { return unit->Offset.*axis == 0; });
@@ -249,7 +248,7 @@ bool CBlockEditor::ToggleClip(const GmNat3& cellBesideBlock, u32 dirToBlock)
 {
     const CMwNodRef<CGameCtnBlockInfoClip> model = NodAs<CGameCtnBlockInfoClip>(m_Editor.CurrentBlockInfo.Get());
     if (!model) return false;
-    const CMapGrid& grid = GetGrid(m_Editor);
+    const CMapGrid& grid = GetGrid(m_Editor.Map);
     const GmNat3 blockCell = MoveBySide(cellBesideBlock, dirToBlock);
     const CGameCtnBlock* const there = grid.GetBlockAt(cellBesideBlock);
     const bool isOnGround = TouchesGround(grid.GetHeightClassAt(cellBesideBlock));
@@ -261,7 +260,7 @@ bool CBlockEditor::ToggleClip(const GmNat3& cellBesideBlock, u32 dirToBlock)
     if (there && !there->IsTerrain() && !there->IsClip()) return Refuse(u"Emplacement not available");
 
     const u32 side = OppositeSide(dirToBlock);
-    RemovePreviewBlock(m_Editor);
+    RemovePreviewBlock(m_Editor.Map);
     unit->SetClip(side, unit->GetClip(side) ? nullptr : model.Get());
     PlaceEditedBlock();
     return true;
@@ -281,7 +280,7 @@ bool CBlockEditor::TogglePylon(const GmNat3& cell, u32 dirFromPylon)
     CGameCtnBlockUnitInfo* const next = GetUnitAt(MoveBySide(cell, side));
     const bool isAdded = !unit->Pylons[side] && !(next && next->Pylons[dirFromPylon]);
 
-    RemovePreviewBlock(m_Editor);
+    RemovePreviewBlock(m_Editor.Map);
     unit->Pylons[side] = isAdded ? static_cast<CGameCtnBlockInfoPylon*>(model.Get()) : nullptr;
     unit->PlacePylons = isAdded ? unit->PlacePylons | bits : unit->PlacePylons & ~bits;
     if (next) {
@@ -306,7 +305,7 @@ bool CBlockEditor::TogglePylonPassage(const GmNat3& cell, u32 dirFromPylon)
     const u32 side = OppositeSide(dirFromPylon);
     const bool isPassing = unit->AcceptPylons & 1u << 2 * side;
     const GmNat3 column = unit->Offset, next = MoveBySide(column, side);
-    RemovePreviewBlock(m_Editor);
+    RemovePreviewBlock(m_Editor.Map);
     for (const auto& each : m_Variant->BlockUnitInfos) {
         const auto isIn = [&](const GmNat3& place) { return each->Offset.x == place.x && each->Offset.z == place.z; };
         const u32 bits = isIn(column) ? GetPylonBits(side) : isIn(next) ? GetPylonBits(dirFromPylon) : 0;
@@ -320,7 +319,7 @@ void CBlockEditor::PlacePylonTestBlock()
 {
     if (m_Editor.GetModes().Place != EPlaceMode::PylonColumns) return;
     constexpr u32 kEverywhere = 255;
-    const GmNat3 top{ m_Origin.x, GetGrid(m_Editor).GetSize().y - 1, m_Origin.z };
+    const GmNat3 top{ m_Origin.x, GetGrid(m_Editor.Map).GetSize().y - 1, m_Origin.z };
     const CMwNodRef<CGameCtnBlockInfoClassic> model = new CGameCtnBlockInfoClassic;
     CGameCtnBlockInfoVariant& variant = *model->VariantBaseAir;
     variant.ClearUnits();
@@ -334,14 +333,13 @@ void CBlockEditor::PlacePylonTestBlock()
         for (u32 side = 0; side < 4; ++side) place.SetClip(side, unit->GetClip(side));
     }
     variant.UpdateDerived(EBlockKind::Classic);
-    const CScopedValue ignoresPlacementRules(m_Editor.Placement->IsInternal, true);
-    m_PylonTestBlock = m_Editor.PlaceBlockAt(*model, nullptr, { .Coord = top }, false, false);
+    m_PylonTestBlock = m_Editor.Map.PlaceBlockAt(*model, nullptr, { .Coord = top }, false, false);
 }
 
 bool CBlockEditor::RemovePylonTestBlock()
 {
     if (!m_PylonTestBlock) return false;
-    m_Editor.RemoveBlock(*m_PylonTestBlock, false);
+    m_Editor.Map.RemoveBlock(*m_PylonTestBlock, false);
     m_PylonTestBlock = nullptr;
     return true;
 }

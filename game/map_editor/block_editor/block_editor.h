@@ -1,12 +1,13 @@
 #pragma once
 
+#include "game/map_editor/editor_common.h"
 #include "game/map_editor/placement/placement.h"
 
 // Edits a variant of a block model on the map: its cubes, the clips that connect it to others, and the pylons that hold
 // it up. After each change the block is placed anew. At the end it is removed from the map.
 class CBlockEditor {
 public:
-    // places the model at Placement->BlockEditorPreviewPlace
+    // places the model at Map.BlockEditorPreviewPlace
     CBlockEditor(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model);
     CBlockEditor(const CBlockEditor&) = delete;
     ~CBlockEditor();
@@ -54,6 +55,19 @@ private:
     const GmNat3 m_Origin;
     CMwNodRef<CGameOutlineBox> m_BlockOutline;
     CMwNodLink<CGameCtnBlock> m_PylonTestBlock;
+};
+
+// Takes BlockEditor_PreviewBlock off the map for as long as this object exists, because changes of the ground, and
+// undo, must not treat it as a part of the map.
+class CPreviewHider {
+public:
+    explicit CPreviewHider(CGameCtnEditorCommon& editor);
+    ~CPreviewHider();
+    CPreviewHider(const CPreviewHider&) = delete;
+
+private:
+    CGameCtnEditorCommon& m_Editor;
+    bool m_WasThere, m_HadPylonTestBlock;
 };
 
 // Handles the number keys while a block model is edited; `numberKeyIndex` counts from 0. Each of the first four keys

@@ -11,7 +11,7 @@
 
 namespace {
 
-class CUsedEditor : public CSweepingEditor {
+class CUsedEditor : public CTestMapEditor {
 public:
     void HandleEditEvent(SGameCtnEditEvent& event) override { CEditRequest(*this, event, {}).Run(); }
 };
@@ -45,7 +45,7 @@ double MeasureMacroblockDrag(u32 count)
         city->Blocks.push_back({ .Ident = stage.Environment.Road->Ident, .Coord = GetCellOfCube(i) });
     stage.Edit->SetPlaceMode(EPlaceMode::Macroblock);
     stage.Edit->SelectMacroblockModel(city.Get());
-    if (!CanPlaceMacroblock(*stage.Edit, *city, { 2, 8, 2 }, kNorth).CanPlace) std::abort();
+    if (!CanPlaceMacroblock(stage.Edit->Map, *city, { 2, 8, 2 }, kNorth).CanPlace) std::abort();
     return MeasureProcessorTime([&] {
         for (u32 i = 0; i < kCells; ++i) {
             SGameCtnEditEvent event = stage.Edit->GetInputs().NewEvent();

@@ -117,7 +117,7 @@ TEST_F(BlockEditing, ItemsStayOnTheMapWhileABlockIsEdited)
     const auto lamp = AddItem("Lamp", {});
     Edit->EditBlockModel(nullptr);
     const GmVec3 place = Grid().CoordToWorld(kOrigin);
-    ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .BlockCoord = kOrigin, .Position = place }));
+    ASSERT_TRUE(PlaceAnchoredObject(Edit->Map, *lamp, { .BlockCoord = kOrigin, .Position = place }));
     Edit->EditBlockModel(Model.Get());
     EXPECT_TRUE(ToggleCube({ 6, 2, 5 }));
     Edit->EditBlockModel(nullptr);

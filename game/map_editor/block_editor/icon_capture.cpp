@@ -80,14 +80,14 @@ CSceneCamera& CIconCapture::GetCamera() const { return *m_Camera; }
 
 bool CIconCapture::IsSubject(const CGameCtnBlock& block) const
 {
-    if (m_Editor.BlockEditor) return &block == m_Editor.BlockEditor_PreviewBlock.Get();
+    if (m_Editor.BlockEditor) return &block == m_Editor.Map.BlockEditor_PreviewBlock.Get();
     return !block.IsTerrain() && !block.IsClip() && !block.BlockUnits.empty() &&
            m_Selected.contains(GetCellKey(block.BlockUnits[0]->GetAbsoluteCoord()));
 }
 
 void CIconCapture::UnhideSubjectBlocks()
 {
-    const SCellGeometry& cells = GetGrid(m_Editor).GetCellGeometry();
+    const SCellGeometry& cells = GetGrid(m_Editor.Map).GetCellGeometry();
     const GmVec3 half = GmVec3{ cells.SquareSize, cells.SquareHeight, cells.SquareSize } * 0.5f;
     for (const auto& block : m_Editor.Challenge->Blocks) {
         if (!IsSubject(*block)) continue;
@@ -95,7 +95,7 @@ void CIconCapture::UnhideSubjectBlocks()
         for (const auto& unit : block->BlockUnits) {
             const GmNat3 cell = unit->GetAbsoluteCoord();
             for (u32 face = 0; face <= kDown; ++face)
-                if (const CGameCtnBlock* const clip = GetGrid(m_Editor).GetFreeClips().GetFreeClip(cell, face))
+                if (const CGameCtnBlock* const clip = GetGrid(m_Editor.Map).GetFreeClips().GetFreeClip(cell, face))
                     Show(*clip);
             const GmVec3 floor = cells.CellCenterToWorld(cell);
             const auto corners = GmBoxAligned{ floor + GmVec3{ 0, half.y, 0 }, half }.GetCorners();
@@ -108,12 +108,12 @@ void CIconCapture::UnhideSubjectBlocks()
 // same clip are ends of other blocks, and stay hidden.
 void CIconCapture::UnhideSubjectClips() const
 {
-    const CGameCtnBlock* const block = m_Editor.BlockEditor_PreviewBlock.Get();
+    const CGameCtnBlock* const block = m_Editor.Map.BlockEditor_PreviewBlock.Get();
     for (u32 i = 0; block && i < block->BlockUnits.size(); ++i)
         for (u32 side = 0; side < 4; ++side) {
             if (!block->BlockUnits[i]->GetClip(side)) continue;
             const GmNat3 beside = MoveBySide(block->BlockUnits[i]->GetAbsoluteCoord(), side);
-            const CGameCtnBlock* const clip = GetGrid(m_Editor).GetBlockAt(beside);
+            const CGameCtnBlock* const clip = GetGrid(m_Editor.Map).GetBlockAt(beside);
             if (clip && clip->IsClip()) Show(clip->ExtraMobils[OppositeSide(side)].Get());
         }
 }
@@ -161,11 +161,11 @@ void CIconCapture::SwapLight()
 void CIconCapture::Aim() const
 {
     if (m_Points.empty() || !m_Subject) return;
-    const CMapGrid& grid = GetGrid(m_Editor);
+    const CMapGrid& grid = GetGrid(m_Editor.Map);
     const GmNat3 size = grid.GetSize();
     const auto* const ground = grid.GetTerrainCell({ size.x / 2, 0, size.z / 2 });
     const GmNat3 middle{ size.x / 2, ground ? u32(std::max(ground->BottomHeight, 0)) : 0, size.z / 2 };
-    const GmNat3 cell = m_Editor.BlockEditor ? m_Editor.Placement->BlockEditorPreviewPlace.Coord : middle;
+    const GmNat3 cell = m_Editor.BlockEditor ? m_Editor.Map.BlockEditorPreviewPlace.Coord : middle;
     const GmVec3 cameraPosition = grid.CoordToWorldCorner(cell) + GmVec3{ 0, grid.GetGroundOffset(), 0 };
     const auto* const block = dynamic_cast<const CGameCtnBlockInfo*>(m_Subject.Get());
     const CGameCtnCollector* const turned =
@@ -213,8 +213,7 @@ static void EndIconCapture(CGameCtnEditorCommon& editor, bool saves)
     if (const auto capture = std::exchange(editor.IconCapture, nullptr); capture && saves) capture->Store();
     if (editor.EditorInterface) editor.GetScreen()->ShowIconDialog(nullptr);
     if (editor.BlockEditor) {
-        if (saves)
-            editor.BlockEditor2_BlockInfo->IconAutoUseGround = editor.Placement->BlockEditorPreviewPlace.IsGround;
+        if (saves) editor.BlockEditor2_BlockInfo->IconAutoUseGround = editor.Map.BlockEditorPreviewPlace.IsGround;
         return;
     }
     if (saves && editor.MacroBlockInfoToSave)

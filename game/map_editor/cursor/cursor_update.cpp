@@ -29,7 +29,7 @@ using STarget = CGameCtnCursor::STarget;
 class CCursorUpdate {
 public:
     explicit CCursorUpdate(CGameCtnEditorCommon& editor)
-        : m_Editor(editor), m_Cursor(*editor.Cursor), m_Grid(GetGrid(editor)), m_Modes(editor.GetModes()),
+        : m_Editor(editor), m_Cursor(*editor.Cursor), m_Grid(GetGrid(editor.Map)), m_Modes(editor.GetModes()),
           m_Coord(m_Cursor.Place.Coord), m_Dir(m_Cursor.Place.Yaw.Dir)
     {
     }
@@ -70,7 +70,7 @@ void CCursorUpdate::ShowPlacedBlock(CGameCtnBlockInfo& model, const SBlockPlacem
 {
     const bool hasMoved = m_Cursor.SetTarget({ &model, check.IsGround, check.VariantIndex, check.Dir });
     m_Cursor.SetCheckColor({ .Multi = m_Modes.IsEditingBlockModel(),
-                             .Shown = !m_Editor.IsOutOfStock(model, m_Coord, m_Coord),
+                             .Shown = !IsOutOfStock(m_Editor.Map, model, m_Coord, m_Coord),
                              .CanPlace = check.CanPlace,
                              .CanJoin = !check.CanPlace && CanJoinRoad(model) });
     constexpr u32 kPylonHeight = 6;
@@ -91,8 +91,7 @@ bool CCursorUpdate::CanJoinRoad(const CGameCtnBlockInfo& model) const
 {
     const CGameCtnBlock* const there = m_Grid.GetBlockAt(m_Coord);
     return model.GetKind() == EBlockKind::Road && there &&
-           (there->IsKind(EBlockKind::Road) || there->IsKind(EBlockKind::Slope)) &&
-           (!m_Editor.IsPuzzleOrSimple() || there->Flags.Editable);
+           (there->IsKind(EBlockKind::Road) || there->IsKind(EBlockKind::Slope)) && !IsBlockFixed(m_Editor.Map, *there);
 }
 
 // Shows a box at the cursor, over the levels that the placed ground would change. While the user drags a box over
@@ -102,7 +101,7 @@ void CCursorUpdate::ShowPlacedTerrain(CGameCtnBlockInfo& model)
     const bool isDragging = m_Editor.IsDraggingBox;
     const GmNat3& start = isDragging ? m_Editor.DragFrom.Cell : m_Coord;
     SetTarget({ .Model = &model, .VariantIndex = 0 },
-              { .Shown = true, .CanPlace = CanPlaceTerrainBlocks(m_Editor, model, start, m_Coord, !isDragging) });
+              { .Shown = true, .CanPlace = CanPlaceTerrainBlocks(m_Editor.Map, model, start, m_Coord, !isDragging) });
     u32 bottom = m_Coord.y, top = m_Coord.y;
     if (isDragging) {
         const SDraggedBox box = GetDraggedBox(m_Editor);
@@ -131,7 +130,7 @@ void CCursorUpdate::ShowPickedBlock(const CGameCtnBlock& block)
 void CCursorUpdate::ShowErasedTerrain()
 {
     const CGameCtnZoneGenealogy* const ground = m_Grid.GetTerrainCell(m_Coord);
-    const bool canErase = CanRemoveTerrainBlocks(m_Editor, m_Coord, m_Coord);
+    const bool canErase = CanRemoveTerrainBlocks(m_Editor.Map, m_Coord, m_Coord);
     SetTarget({}, { .Erase = canErase || m_Editor.IsDraggingBox });
     const u32 bottom = ground ? u32(std::max(ground->BottomHeight, 0)) : m_Coord.y;
     m_Cursor.UpdateColumnBox(bottom, ground ? std::max(u32(ground->TopHeight), bottom + 1) - bottom : 1);
@@ -203,13 +202,13 @@ void CCursorUpdate::Run()
     const bool isMacroblock = m_Modes.Place == Macroblock || m_Modes.Place == CopyPaste;
     if (isMacroblock && m_Editor.GetMacroblockArticle()) {
         CGameCtnMacroBlockInfo& macroblock = *m_Editor.CurrentMacroBlockInfo;
-        const SBlockPlacementCheck check = CanPlaceMacroblock(m_Editor, macroblock, m_Coord, m_Dir);
+        const SBlockPlacementCheck check = CanPlaceMacroblock(m_Editor.Map, macroblock, m_Coord, m_Dir);
         return ShowPlacedBlock(*m_Editor.GetMacroblockArticle(), check, macroblock.Items);
     }
     const bool isBlock = m_Modes.Place == Block || (Clips <= m_Modes.Place && m_Modes.Place <= PylonColumns);
     if (isBlock && m_Editor.CurrentBlockInfo) {
         CGameCtnBlockInfo& model = *m_Editor.CurrentBlockInfo;
-        return ShowPlacedBlock(model, m_Editor.CanPlaceBlock(model, m_Coord, m_Dir, false));
+        return ShowPlacedBlock(model, m_Editor.Map.CanPlaceBlock(model, m_Coord, m_Dir, false));
     }
     ShowCell(GetEditFeedback());
 }

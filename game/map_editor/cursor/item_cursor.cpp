@@ -59,7 +59,7 @@ public:
         const CGameCtnBlock* const below = FindPosition();
         Turn();
         if (mode == EPlaceMode::Test && below && HasTestSpawn(*below))
-            m_Location = below->GetSpawnLocation(GetGrid(m_Editor).GetCellGeometry());
+            m_Location = below->GetSpawnLocation(GetGrid(m_Editor.Map).GetCellGeometry());
         if (mode == EPlaceMode::Item && m_Model) {
             ChoosePivot();
             const CGameCtnAnchoredObject* const other = GetItemUnderMouse(m_Editor);
@@ -91,7 +91,7 @@ private:
 // Finds the point where the mouse or the cursor puts the item. Returns the block at that point.
 const CGameCtnBlock* CItemMove::FindPosition()
 {
-    const CMapGrid& grid = GetGrid(m_Editor);
+    const CMapGrid& grid = GetGrid(m_Editor.Map);
     const EPlaceMode mode = m_Editor.GetModes().Place;
     const std::optional<GmVec3> point = GetPointUnderMouse(m_Editor);
     if (point && (!m_Editor.IsCursorMovedByKeys || mode == EPlaceMode::Item)) {
@@ -192,7 +192,7 @@ bool CItemMove::SnapToPivots(const CGameCtnAnchoredObject& other)
 {
     const u32 count = other.ObjectInfo ? u32(other.ObjectInfo->PivotPositions.size()) : 0;
     std::optional<GmVec3> nearest;
-    float distance = GetGrid(m_Editor).GetCellGeometry().SquareSize / 8;
+    float distance = GetGrid(m_Editor.Map).GetCellGeometry().SquareSize / 8;
     for (u32 pivot = 0; pivot < count; ++pivot) {
         const GmVec3 point = other.GetLocationAtPivot(pivot).Transl;
         if (Length(point - m_Location.Transl) >= distance) continue;
@@ -226,6 +226,6 @@ bool CanPlaceItem(const CGameCtnEditorCommon& editor, const GmNat3& cell)
 {
     const CGameCtnVehicleSpawnCursor* const items = editor.VehicleSpawnCursor.Get();
     return items && editor.CurrentObjectInfo && editor.CurrentObjectInfo->Flags.IsFreelyAnchorable &&
-           GetGrid(editor).IsWorldPosInMap(items->GetLocation().Transl) &&
-           (GetItemUnderMouse(editor) || GetGrid(editor).GetBlockUnitAt(cell));
+           GetGrid(editor.Map).IsWorldPosInMap(items->GetLocation().Transl) &&
+           (GetItemUnderMouse(editor) || GetGrid(editor.Map).GetBlockUnitAt(cell));
 }

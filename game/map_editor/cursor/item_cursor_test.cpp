@@ -44,7 +44,7 @@ TEST(ItemCursor, SnapsToTheItemOrGridUnderTheMouse)
     viewport.Picker->Result.Corpus = shown.Mobil->Item->GetCorpora()[0];
     CGameCtnEditorCommon& editor = *stage.Edit;
     const auto lamp = stage.AddItem("Lamp", {}), crate = stage.AddItem("Crate", { 4, 4, 4 });
-    ASSERT_TRUE(PlaceAnchoredObject(editor, *crate, { .Position = { 100, 20, 100 } }));
+    ASSERT_TRUE(PlaceAnchoredObject(editor.Map, *crate, { .Position = { 100, 20, 100 } }));
     editor.SetPlaceMode(EPlaceMode::Item);
     const auto pointWith = [&](const CMwNodRef<CGameCtnObjectInfo>& item, const GmVec3& point) {
         editor.SelectObjectModel(item.Get());
@@ -57,7 +57,7 @@ TEST(ItemCursor, SnapsToTheItemOrGridUnderTheMouse)
 
     // An item that can only be turned about the vertical does not lean like the item that it snaps to.
     const auto barrel = stage.AddItem("Barrel", { 4, 4, 4 });
-    ASSERT_TRUE(PlaceAnchoredObject(editor, *crate, { .Position = { 150, 20, 100 }, .Pitch = 0.2f }));
+    ASSERT_TRUE(PlaceAnchoredObject(editor.Map, *crate, { .Position = { 150, 20, 100 }, .Pitch = 0.2f }));
     for (const bool isOnlyTurned : { false, true }) {
         barrel->Flags.YawOnly = isOnlyTurned;
         pointWith(barrel, { 150, 24, 100 });
@@ -71,7 +71,8 @@ TEST(ItemCursor, SnapsToTheItemOrGridUnderTheMouse)
     post->PivotPositions.push_back({ 0, 3, 0 });
     editor.GameScene = shown.Game.Get();
     shown.Game->Stage = std::make_shared<CMapStage>(*shown.Game, *stage.Map);
-    const CGameCtnAnchoredObject* const standing = PlaceAnchoredObject(editor, *post, { .Position = { 200, 20, 200 } });
+    const CGameCtnAnchoredObject* const standing =
+        PlaceAnchoredObject(editor.Map, *post, { .Position = { 200, 20, 200 } });
     ASSERT_TRUE(standing && shown.Game->Stage->GetItemMobil(*standing));
     viewport.Picker->Result.Corpus = shown.Game->Stage->GetItemMobil(*standing)->Item->GetCorpora()[0];
     const GmVec3 pivot = standing->GetLocationAtPivot(0).Transl;
@@ -116,7 +117,7 @@ TEST(ItemCursor, TestDrivesBeginAtStartsAndCheckpoints)
     for (const EWayPointType type : { Start, Finish, Checkpoint, None, StartFinish }) {
         gate.WayPointType = type;
         stage.Edit->SetPlaceMode(EPlaceMode::Test);
-        const bool isAtSpawn = stage.Edit->VehicleSpawnCursor->GetLocation() == block->GetSpawnLocation();
+        const bool isAtSpawn = stage.Edit->VehicleSpawnCursor->GetLocation() == block->GetSpawnLocation(g_CellGeometry);
         EXPECT_EQ(isAtSpawn, type != Finish && type != None) << u32(type);
         stage.Edit->SetPlaceMode(EPlaceMode::Block);
     }

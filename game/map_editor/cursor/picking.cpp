@@ -4,6 +4,7 @@
 #include "game/cameras/game_camera.h"
 #include "game/editors/edit_view_context.h"
 #include "game/map/catalog/article.h"
+#include "game/map_editor/editor_common.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/scene/game_scene.h"
@@ -28,7 +29,7 @@ SGameCtnSubCell GetCellUnderMouse(const CGameCtnEditorCommon& editor, u32 level)
 {
     const auto ray = GetMouseView(editor).GetCursorRay();
     if (!ray) return { kBesideMap, {} };
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(editor.Map);
     const SCellGeometry& cells = grid.GetCellGeometry();
     const float way = (cells.GridFloorY + float(level) * cells.SquareHeight - ray->Origin.y) / ray->Direction.y;
     const GmVec3 hit = ray->Origin + ray->Direction * way;
@@ -68,7 +69,7 @@ CGameCtnBlockUnit* GetBlockUnitUnderMouse(const CGameCtnEditorCommon& editor)
 {
     const std::optional<GmVec3> point = GetPointUnderMouse(editor);
     if (!point || !editor.Challenge || !editor.Challenge->Grid) return nullptr;
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(editor.Map);
     CGameCtnBlockUnit* const unit = grid.GetBlockUnitAtWorldPos(*point);
     if (!unit || !unit->Block->Flags.IsPillar || editor.GetModes().Place == EPlaceMode::Item) return unit;
     CGameCtnBlockUnit* const owner = FindColumnOwner(grid, *unit);

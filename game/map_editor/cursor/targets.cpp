@@ -29,12 +29,12 @@ static bool CanFloat(const CGameCtnBlockInfo* model) { return model && model->Is
 
 u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model, const GmNat3& cell, u32 dir)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(editor.Map);
     const u32 ground = u32(std::max(grid.GetTerrainHeightAt(cell.x, cell.z), 0));
     const EPlaceMode mode = editor.GetModes().Place;
     if (mode == EPlaceMode::Terraform || mode == EPlaceMode::Test) return ground;
     if (model) {
-        const SBlockPlacementCheck check = editor.CanPlaceBlock(*model, { cell.x, ground, cell.z }, dir, false);
+        const SBlockPlacementCheck check = editor.Map.CanPlaceBlock(*model, { cell.x, ground, cell.z }, dir, false);
         if (const auto* const variant = GetGroundShaper(check, *model))
             return SnapGroundHeight(grid, { *variant, { cell.x, ground, cell.z }, dir }, false);
         if (check.IsGround) return ground;
@@ -45,9 +45,9 @@ u32 GetBlockGroundHeight(CGameCtnEditorCommon& editor, CGameCtnBlockInfo* model,
 // Moves `cell` back as far as the block sticks out of the map. Does nothing if the cell itself is outside.
 static void KeepBlockInMap(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, GmNat3& cell, u32 dir)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(editor.Map);
     if (!grid.IsInSize(cell)) return;
-    const SBlockPlacementCheck check = editor.CanPlaceBlock(model, cell, dir, false);
+    const SBlockPlacementCheck check = editor.Map.CanPlaceBlock(model, cell, dir, false);
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
     if (!variant || variant->BlockUnitInfos.empty()) return;
     const auto [min, max] = variant->GetRotatedBox(check.Dir);
@@ -72,7 +72,7 @@ struct SGroundSearch {
 // TakesLowest, returns the lowest one. Returns kBesideMap if there is none. The mouse points at one cell of each level.
 SGameCtnSubCell GetGroundUnderMouse(const CGameCtnEditorCommon& editor, SGroundSearch search)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(editor.Map);
     SGameCtnSubCell found{ kBesideMap, {} };
     const u32 end = search.IsUpToCursor ? std::min(editor.CursorLevel + 1, grid.GetSize().y) : grid.GetSize().y;
     for (u32 level = 0; level < end; ++level) {
@@ -90,7 +90,7 @@ SGameCtnSubCell GetGroundUnderMouse(const CGameCtnEditorCommon& editor, SGroundS
 // there begins.
 void SnapToUnitUnderMouse(const CGameCtnEditorCommon& editor, GmNat3& cell)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(editor.Map);
     const auto getDistance = [&](const GmNat3& to) {
         return Length(grid.CoordToWorld(to) - editor.GameCamera->SceneCamera->GetLocation().Transl);
     };
@@ -108,7 +108,7 @@ void SnapToUnitUnderMouse(const CGameCtnEditorCommon& editor, GmNat3& cell)
 // Returns the cell of a point a little above the surface, because the surface itself may lie between two cells.
 std::optional<GmNat3> GetCellOfPointUnderMouse(const CGameCtnEditorCommon& editor)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(editor.Map);
     std::optional<GmVec3> point = GetPointUnderMouse(editor);
     if (!point) return {};
     point->y += grid.GetCellGeometry().SquareHeight / 10;
@@ -126,8 +126,7 @@ SGameCtnSubCell GetPlaceUnderMouse(const CGameCtnEditorCommon& editor)
         return place;
     }
     const bool isOnLevel = CanFloat(model) || modes.IsEditingBlockModel() || modes.Place == EPlaceMode::OffZone ||
-                           modes.HasNoPlacingCursor() || modes.IsSelecting() || editor.HackMixMapping ||
-                           editor.Placement->IsInternal;
+                           modes.HasNoPlacingCursor() || modes.IsSelecting() || editor.Map.HackMixMapping;
     if (isOnLevel) return GetCellUnderMouse(editor, editor.CursorLevel);
     if (modes.Place == EPlaceMode::Item && editor.CurrentObjectInfo) {
         if (const CGameCtnBlockUnit* const unit = GetBlockUnitUnderMouse(editor))
@@ -147,7 +146,7 @@ SGameCtnSubCell GetPlaceUnderMouse(const CGameCtnEditorCommon& editor)
 
 bool FindTargetOfMouse(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(editor.Map);
     const SMapEditorModes modes = editor.GetModes();
     CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
     SGameCtnSubCell place = GetPlaceUnderMouse(editor);
@@ -156,7 +155,7 @@ bool FindTargetOfMouse(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
         KeepBlockInMap(editor, *model, place.Cell, dir);
         if (grid.IsInSize(place.Cell))
             if (const auto* const variant =
-                    GetGroundShaper(editor.CanPlaceBlock(*model, place.Cell, dir, false), *model))
+                    GetGroundShaper(editor.Map.CanPlaceBlock(*model, place.Cell, dir, false), *model))
                 place.Cell.y = SnapGroundHeight(grid, { *variant, place.Cell, dir }, false);
     }
     if (!grid.IsInSize(place.Cell)) return false;
@@ -171,12 +170,12 @@ bool FindTargetOfKeys(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
     CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
     const u32 dir = event.CursorTo.Yaw.Dir;
     GmNat3 cell = event.CursorTo.Coord;
-    const bool keepsLevel = editor.IsUnderground || editor.Placement->IsInternal || modes.CanCursorGoUnderground() ||
-                            modes.HasNoPlacingCursor() || modes.IsSelecting() || editor.HackMixMapping ||
-                            modes.Place == EPlaceMode::Test || modes.Place == EPlaceMode::Item || CanFloat(model);
+    const bool keepsLevel = editor.IsUnderground || modes.CanCursorGoUnderground() || modes.HasNoPlacingCursor() ||
+                            modes.IsSelecting() || editor.Map.HackMixMapping || modes.Place == EPlaceMode::Test ||
+                            modes.Place == EPlaceMode::Item || CanFloat(model);
     if (!keepsLevel) cell.y = GetBlockGroundHeight(editor, model, cell, dir);
     if (model) KeepBlockInMap(editor, *model, cell, dir);
-    if (!GetGrid(editor).IsInSize(cell)) return false;
+    if (!GetGrid(editor.Map).IsInSize(cell)) return false;
     if (!keepsLevel && event.MovesCursor && modes.Place != EPlaceMode::Terraform) editor.SetCursorLevel(cell.y);
     event.CursorTo.Coord = cell;
     return true;
@@ -208,7 +207,7 @@ static GmNat3 GetCarriedSize(const CGameCtnEditorCommon& editor, const GmNat3& c
 {
     const CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
     if (!model) return { 1, 1, 1 };
-    GmNat3 size = model->GetVariant(GetGrid(editor).IsGroundPlacement(model, cell, dir), 0)->Size;
+    GmNat3 size = model->GetVariant(GetGrid(editor.Map).IsGroundPlacement(model, cell, dir), 0)->Size;
     if (dir == kEast || dir == kWest) std::swap(size.x, size.z);
     return size;
 }
@@ -216,7 +215,7 @@ static GmNat3 GetCarriedSize(const CGameCtnEditorCommon& editor, const GmNat3& c
 // Returns how far the thing that the cursor carries reaches beyond the map: the sum over all axes, in cells.
 static u32 GetOverhang(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
 {
-    const GmNat3 size = GetCarriedSize(editor, cell, dir), map = GetGrid(editor).GetSize();
+    const GmNat3 size = GetCarriedSize(editor, cell, dir), map = GetGrid(editor.Map).GetSize();
     const auto get = [](u32 end, u32 limit) { return end > limit ? end - limit : 0; };
     return get(cell.x + size.x, map.x) + get(cell.y + size.y, map.y) + get(cell.z + size.z, map.z);
 }
@@ -227,7 +226,7 @@ bool CanCursorStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, con
     const EPlaceMode mode = editor.GetModes().Place;
     if (mode == EPlaceMode::Item || mode == EPlaceMode::Test || !editor.Challenge || !editor.Challenge->Grid)
         return false;
-    if (!GetGrid(editor).IsInSize(cell) || cell.y == 0) return false;
+    if (!GetGrid(editor.Map).IsInSize(cell) || cell.y == 0) return false;
     const u32 overhang = GetOverhang(editor, from, dir);
     return overhang != 0 && GetOverhang(editor, cell, dir) <= overhang;
 }
@@ -235,7 +234,7 @@ bool CanCursorStepTo(const CGameCtnEditorCommon& editor, const GmNat3& from, con
 bool CanCursorBeAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
 {
     if (!editor.Challenge || !editor.Challenge->Grid) return false;
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(editor.Map);
     if (!grid.IsInSize(cell) || cell.y == 0) return false;
     const EPlaceMode mode = editor.GetModes().Place;
     if (mode == EPlaceMode::Item) return false;
@@ -255,10 +254,10 @@ static bool StaysOnGround(const CGameCtnEditorCommon& editor)
 {
     using enum EPlaceMode;
     const SMapEditorModes modes = editor.GetModes();
-    if (editor.HackMixMapping) return false;
+    if (editor.Map.HackMixMapping) return false;
     if (modes.Place == Terraform || modes.Place == Item || modes.Place == Test) return true;
     const CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
-    return !editor.Placement->IsInternal && !modes.IsSelecting() && model && !CanFloat(model);
+    return !modes.IsSelecting() && model && !CanFloat(model);
 }
 
 static bool ChangeLevel(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, u32 level, const GmNat3& target)
@@ -274,7 +273,7 @@ static bool ChangeLevel(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, 
 bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
 {
     const u32 level = editor.CursorLevel + 1;
-    if (level + 1 >= GetGrid(editor).GetSize().y) return false;
+    if (level + 1 >= GetGrid(editor.Map).GetSize().y) return false;
     const GmNat3 target{ event.CursorTo.Coord.x, std::max(event.CursorTo.Coord.y, level), event.CursorTo.Coord.z };
     return (StaysOnGround(editor) || CanCursorBeAt(editor, target, event.CursorTo.Yaw.Dir)) &&
            ChangeLevel(editor, event, level, target);
@@ -284,11 +283,11 @@ bool RaiseCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
 // modes, and with a block that belongs below the ground.
 static bool IsAboveGround(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(editor.Map);
     const SMapEditorModes modes = editor.GetModes();
     const CGameCtnBlockInfo* const model = editor.GetCurrentArticle();
-    if (editor.IsUnderground || modes.CanCursorGoUnderground() || modes.IsSelecting() || editor.HackMixMapping ||
-        editor.Placement->IsInternal || (model && model->VariantBaseAir->IsAllUnderground()))
+    if (editor.IsUnderground || modes.CanCursorGoUnderground() || modes.IsSelecting() || editor.Map.HackMixMapping ||
+        (model && model->VariantBaseAir->IsAllUnderground()))
         return true;
     if (!model) return grid.GetTerrainHeightAt(cell.x, cell.z) < s32(cell.y);
     const CGameCtnBlockInfoVariant& variant = *model->GetVariant(grid.IsGroundPlacement(model, cell, dir), 0);
@@ -323,7 +322,7 @@ GmVec2 GetCameraWayToEdge(const GmRect& cursorRect, float cameraAngle, float ste
 
 static float GetCursorHeight(const CGameCtnEditorCommon& editor)
 {
-    const SCellGeometry& cells = GetGrid(editor).GetCellGeometry();
+    const SCellGeometry& cells = GetGrid(editor.Map).GetCellGeometry();
     return cells.GridFloorY + cells.SquareHeight * float(editor.CursorLevel);
 }
 
@@ -350,7 +349,7 @@ bool KeepCursorOnScreen(CGameCtnEditorCommon& editor)
     editor.CameraTargetMinZ = cursorRect.YMin, editor.CameraTargetMaxZ = cursorRect.YMax;
     const SCameraOrbitalKey key = editor.OrbitalCameraControl->GetOrbitKey();
     editor.CameraAngle = key.Yaw;
-    const GmVec2 way = GetCameraWayToEdge(cursorRect, key.Yaw, GetGrid(editor).GetCellGeometry().SquareSize);
+    const GmVec2 way = GetCameraWayToEdge(cursorRect, key.Yaw, GetGrid(editor.Map).GetCellGeometry().SquareSize);
     editor.OrbitalCameraControl->SetTargetedPosition(
         { key.Target.x + way.x, GetCursorHeight(editor), key.Target.z + way.y });
     return (cursorRect.XMin < -1) != (cursorRect.XMax > 1) || (cursorRect.YMin < -1) != (cursorRect.YMax > 1);

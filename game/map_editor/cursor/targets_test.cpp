@@ -15,7 +15,7 @@
 namespace {
 
 // An editor whose cursor follows the mouse and the keys.
-class CFollowingEditor : public CSweepingEditor {
+class CFollowingEditor : public CTestMapEditor {
 public:
     void HandleEditEvent(SGameCtnEditEvent& event) override
     {

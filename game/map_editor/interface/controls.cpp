@@ -116,7 +116,7 @@ void BindEditorControls(CControlContainer& screen, CGameCtnEditorCommon& editor,
 {
     using enum CGameCtnEditorCommon::EFeature;
     if (isSimple) return Bind(screen, editor, kSimpleControls);
-    const bool isPuzzle = editor.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
+    const bool isPuzzle = editor.Map.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
     Bind(screen, editor, kControls);
     if (!isPuzzle) Bind(screen, editor, kControlsOutsidePuzzles);
     for (const auto& [control, member] : kControlsOutsidePuzzles)

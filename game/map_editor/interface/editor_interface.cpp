@@ -70,7 +70,7 @@ void CGameCtnEditorCommonInterface::Init(CGameCtnEditorCommon& editor)
     Editor = &editor;
     CGameResources* const resources = editor.App ? editor.App->Resources.Get() : nullptr;
     const bool isSimple =
-        editor.Kind == CGameCtnEditorCommon::EMapEditor::Simple && resources && resources->InterfaceEditorSimpleFid;
+        editor.Map.Kind == CGameCtnEditorCommon::EMapEditor::Simple && resources && resources->InterfaceEditorSimpleFid;
     if (resources)
         InterfaceScene = (isSimple ? resources->InterfaceEditorSimpleFid : resources->InterfaceEditorFid).GetOrLoad();
     m_Root = NodAs<CControlContainer>(InterfaceScene ? InterfaceScene->GetInterfaceRoot() : nullptr);
@@ -108,7 +108,7 @@ void CGameCtnEditorCommonInterface::Update()
     if (!m_Root || !Editor) return;
     const SGameCtnChallengeUndoStack* const undo = Editor->App ? Editor->App->UndoStack.get() : nullptr;
     if (undo && !Editor->IsPuzzleOrSimple()) SetControlReadOnly(Find("ButtonUndo"), !undo->CanUndo());
-    if (undo && Editor->Kind != CGameCtnEditorCommon::EMapEditor::Puzzle)
+    if (undo && Editor->Map.Kind != CGameCtnEditorCommon::EMapEditor::Puzzle)
         SetControlReadOnly(Find("ButtonRedo"), !undo->CanRedo());
     UpdateToolTip();
 }
@@ -242,7 +242,7 @@ bool CGameCtnEditorCommonInterface::ChangeStock(bool adds)
 
 CFastString CGameCtnEditorCommonInterface::GetStockOfSelectedBlock() const
 {
-    if (!Editor || Editor->Kind != CGameCtnEditorCommon::EMapEditor::Puzzle) return "-";
+    if (!Editor || Editor->Map.Kind != CGameCtnEditorCommon::EMapEditor::Puzzle) return "-";
     const CGameCtnArticle* const block = m_Inventory ? m_Inventory->GetSelected(EInventory::Blocks) : nullptr;
     return std::to_string(block ? block->NbAvailableCurrent : 0);
 }

@@ -4,7 +4,6 @@
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/article.h"
 #include "game/map/document/challenge.h"
-#include "game/map_editor/parts.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/placement/terrain.h"
 
@@ -12,18 +11,13 @@
 
 using SPlace = CGameCtnBlock::SPlace;
 
-u32 GetCursorDir(const CGameCtnEditorCommon& editor)
-{
-    return editor.Cursor ? editor.GetCursor()->Place.Yaw.Dir : u32(kNorth);
-}
-
-SPlace AnyVariantAt(const CGameCtnEditorCommon& editor, const GmNat3& cell, u32 dir)
+SPlace AnyVariantAt(const CEditedMap& map, const GmNat3& cell, u32 dir)
 {
     return { .Coord = cell,
              .Dir = dir,
              .MobilVariantIndex = CMapGrid::kAnyMobilVariant,
              .VariantIndex = CGameCtnBlock::kNone,
-             .Editable = editor.IsPuzzleOrSimple() };
+             .Editable = map.IsPuzzleOrSimple() };
 }
 
 static SPlace WithVariant(SPlace place, const SBlockPlacementCheck& check)
@@ -35,10 +29,10 @@ static SPlace WithVariant(SPlace place, const SBlockPlacementCheck& check)
 }
 
 // If `place` has no variant yet, chooses the variant and the direction, even for a block that is out of stock.
-static SPlace ChooseVariant(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const SPlace& place)
+static SPlace ChooseVariant(CEditedMap& map, CGameCtnBlockInfo& model, const SPlace& place)
 {
     if (place.VariantIndex != CGameCtnBlock::kNone) return place;
-    return WithVariant(place, editor.CGameCtnEditorCommon::CanPlaceBlock(model, place.Coord, place.Dir, false));
+    return WithVariant(place, map.FitBlock(model, place.Coord, place.Dir, false));
 }
 
 // The skins of new blocks.
@@ -106,149 +100,136 @@ static bool IsSameRoad(const CGameCtnBlock* block, const CGameCtnBlockInfo& mode
 
 // Removes all blocks that stand in `cell`, together with their pillars. Stops at a block that must stay. If a block is
 // of the model `replaced`, its pillars stay, because the new block takes its place.
-static void ClearCell(CGameCtnEditorCommon& editor, const GmNat3& cell, const CGameCtnBlockInfo* replaced)
+static void ClearCell(CEditedMap& map, const GmNat3& cell, const CGameCtnBlockInfo* replaced)
 {
-    const auto getBlock = [&] { return CMwNodRef<CGameCtnBlock>(GetGrid(editor).GetBlockAt(cell)); };
+    const auto getBlock = [&] { return CMwNodRef<CGameCtnBlock>(GetGrid(map).GetBlockAt(cell)); };
     for (auto block = getBlock(); block && !block->IsTerrain(); block = getBlock()) {
         const bool isOther = block->BlockInfo.Get() != replaced;
-        if ((isOther && IsBlockFixed(editor, *block)) || !editor.RemoveBlockRaw(*block, false, isOther)) return;
+        if ((isOther && IsBlockFixed(map, *block)) || !map.RemoveBlockRaw(*block, false, isOther)) return;
     }
 }
 
 // Removes what stands in the cells that a new block will cover. Pillars are removed first, together with the blocks
 // that they hold up, because removing them may bring other blocks back.
-void ClearCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
+void ClearCells(CEditedMap& map, const CMapGrid::SPlacedVariant& placed)
 {
     // Neighbouring blocks are adapted later. Otherwise, new clips of these blocks could get into cells that are cleared
     // already.
-    const CScopedValue skipsFixTransitions(editor.Placement->SkipsFixTransitions, true);
-    const CMapGrid& grid = GetGrid(editor);
+    const CScopedValue skipsFixTransitions(map.SkipsFixTransitions, true);
+    const CMapGrid& grid = GetGrid(map);
     for (const bool arePillars : { true, false })
         for (u32 i = 0; i < placed.Variant.BlockUnitInfos.size(); ++i) {
             const GmNat3 cell = CMapGrid::GetUnitCell(placed.Variant, i, placed.Coord, placed.Dir);
             const CMwNodRef<CGameCtnBlockInfo> replaced = placed.Variant.BlockUnitInfos[i]->ReplacementBlockInfo;
             if (!arePillars) {
-                ClearCell(editor, cell, replaced.Get());
+                ClearCell(map, cell, replaced.Get());
                 continue;
             }
             const CGameCtnBlockUnit* const unit = grid.GetBlockUnitAt(cell);
             if (!unit || !unit->Block->Flags.IsPillar || unit->Block->BlockInfo == replaced) continue;
             if (const CGameCtnBlockUnit* const supported = FindSupportedUnit(grid, *unit))
-                editor.RemoveBlock(*supported->Block, false);
+                map.RemoveBlock(*supported->Block, false);
         }
 }
 
 // Lets a new block share its cells with the blocks that stand there: only clips are removed. Marks the cells of these
 // blocks and their neighbours for FixTransitions, because the clips there now depend on the new block.
-static void ShareCells(CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
+static void ShareCells(CEditedMap& map, const CMapGrid::SPlacedVariant& placed)
 {
-    CMapGrid& grid = GetGrid(editor);
+    CMapGrid& grid = GetGrid(map);
     for (u32 i = 0; i < placed.Variant.BlockUnitInfos.size(); ++i) {
         CGameCtnBlock* const there =
             grid.GetBlockAt(CMapGrid::GetUnitCell(placed.Variant, i, placed.Coord, placed.Dir));
         if (!there || there->IsTerrain()) continue;
-        MarkClipsDirty(editor, *there);
+        MarkClipsDirty(map, *there);
         if (there->IsClip()) grid.RemoveBlock(there);
     }
 }
 
-bool RemoveOverlappedBlocks(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir)
+bool RemoveOverlappedBlocks(CEditedMap& map, CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir)
 {
-    const SPlace place = ChooseVariant(editor, model, AnyVariantAt(editor, cell, dir));
+    const SPlace place = ChooseVariant(map, model, AnyVariantAt(map, cell, dir));
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(place.IsGround, place.VariantIndex);
     bool hasRemoved = false;
     for (u32 i = 0; variant && i < variant->BlockUnitInfos.size(); ++i) {
         const GmNat3 unitCell = CMapGrid::GetUnitCell(*variant, i, place.Coord, place.Dir);
-        if (CGameCtnBlock* const block = GetGrid(editor).GetBlockAt(unitCell))
-            hasRemoved |= editor.RemoveBlock(*block, true);
+        if (CGameCtnBlock* const block = GetGrid(map).GetBlockAt(unitCell)) hasRemoved |= map.RemoveBlock(*block, true);
     }
     return hasRemoved;
 }
 
+void CEditedMap::OnBlockPlacedOrRemoved(const CGameCtnBlock& block, bool isPlaced)
+{
+    UpdateStock(*this, block, isPlaced);
+    Memo = {};
+    Changes.Blocks = true;
+    Changes.Waypoints |= IsWaypoint(block);
+    Changes.Bases |= block.IsConductorOrGenerator();
+}
+
 // Creates a block without its pillars. If a road of the same kind is there already, returns that road, unless
 // PlacesRoadsOverSameRoads is set. Returns null if the variant does not exist or does not fit on the map.
-static CGameCtnBlock* CreateBlock(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model,
-                                  CMwNodRef<CGameCtnBlockSkin> skin, SPlace place)
+static CGameCtnBlock* CreateBlock(CEditedMap& map, CGameCtnBlockInfo& model, CMwNodRef<CGameCtnBlockSkin> skin,
+                                  SPlace place)
 {
-    CGameCtnChallenge& map = *editor.Challenge;
-    CMapGrid& grid = *map.Grid;
-    map.Collection->PrepareBlockInfo(&model);
+    CGameCtnCollection& collection = *map.Challenge->Collection;
+    CMapGrid& grid = GetGrid(map);
+    collection.PrepareBlockInfo(&model);
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(place.IsGround, place.VariantIndex);
     if (!variant || variant->BlockUnitInfos.empty()) return nullptr;
     const CMapGrid::SPlacedVariant placed{ *variant, place.Coord, place.Dir };
     CGameCtnBlock* const road = grid.GetBlockAt(place.Coord);
-    if (!editor.Placement->PlacesRoadsOverSameRoads && IsSameRoad(road, model, *variant)) return road;
+    if (!map.PlacesRoadsOverSameRoads && IsSameRoad(road, model, *variant)) return road;
 
-    const CGameCtnBlock* const above = editor.BlockEditor_PreviewBlockInfo ? nullptr : FindBlockAbove(grid, placed);
+    const CGameCtnBlock* const above = map.BlockEditor_PreviewBlockInfo ? nullptr : FindBlockAbove(grid, placed);
     if (above && model.GetKind() == EBlockKind::RectAsym) place.MobilIndex = above->Flags.MobilIndex;
     const CMwNodRef<CSystemPackDesc> parent = above && above->Skin ? above->Skin->PackDesc : nullptr;
-    if (!model.IsTerrain()) editor.HackMixMapping ? ShareCells(editor, placed) : ClearCells(editor, placed);
+    if (!model.IsTerrain()) map.HackMixMapping ? ShareCells(map, placed) : ClearCells(map, placed);
     if (!model.IsTerrain())
-        skin = MakeBlockSkin(map.Collection->FindBlockInfoArticle(model.Ident), std::move(skin), parent.Get());
+        skin = MakeBlockSkin(collection.FindBlockInfoArticle(model.Ident), std::move(skin), parent.Get());
 
     CGameCtnBlock* const block = grid.CreateBlock(model, place, skin.Get());
     if (!block) return nullptr;
-    editor.OnBlockPlacedOrRemoved(*block, true);
+    map.OnBlockPlacedOrRemoved(*block, true);
     if (variant->HasFreeClips) grid.AddFreeClips(*block);
-    editor.PickedBlock = nullptr;
-    editor.Placement->Memo = {};
-    editor.Placement->HaveWaypointsChanged |= IsWaypoint(*block);
-    editor.Placement->HaveBasesChanged |= block->IsConductorOrGenerator();
     return block;
 }
 
 // Returns null if the block is gone again: the changes that follow from a new block may remove it.
-static CGameCtnBlock* IfOnMap(const CGameCtnEditorCommon& editor, const CMwNodRef<CGameCtnBlock>& block)
+static CGameCtnBlock* IfOnMap(const CEditedMap& map, const CMwNodRef<CGameCtnBlock>& block)
 {
-    return block && GetGrid(editor).HasBlock(*block) ? block.Get() : nullptr;
+    return block && GetGrid(map).HasBlock(*block) ? block.Get() : nullptr;
 }
 
-CGameCtnBlock* CGameCtnEditorCommon::PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
-                                                  const SPlace& place, bool fixesNeighbours, bool withPillars)
+CGameCtnBlock* CEditedMap::PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin, const SPlace& place,
+                                        bool fixesNeighbours, bool withPillars)
 {
+    if (place.Editable && !model.IsPillar && IsOutOfStock(*this, model, place.Coord, place.Coord)) return nullptr;
     const SPlace chosen = ChooseVariant(*this, model, place);
     const CMwNodRef<CGameCtnBlock> block = CreateBlock(*this, model, skin, chosen);
     if (!block) return nullptr;
     const CGameCtnBlockInfoVariant* const variant = block->GetVariant();
     CGameCtnBlockInfoVariantAir* const air = model.GetVariantAir(chosen.VariantIndex);
-    if (withPillars && air && variant && variant->HasPillarUnits()) PlacePillars(*air, block->Skin.Get(), chosen);
+    if (withPillars && air && variant && variant->HasPillarUnits())
+        PlacePillars(*this, *air, block->Skin.Get(), chosen);
     MarkBlockDirty(*this, *block, true);
     if (fixesNeighbours) FixTransitions(*this);
     return IfOnMap(*this, block);
 }
 
-CGameCtnBlock* CGameCtnEditorCommon::PlaceBlockRaw(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
-                                                   const SPlace& place, bool withPillars)
+CGameCtnBlock* CEditedMap::PlaceBlockRaw(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin, const SPlace& place,
+                                         bool withPillars)
 {
     const SPlace chosen = ChooseVariant(*this, model, place);
     const CMwNodRef<CGameCtnBlock> block = CreateBlock(*this, model, skin, chosen);
     if (!block) return nullptr;
     CGameCtnBlockInfoVariantAir* const air = chosen.IsGround ? nullptr : model.GetVariantAir(chosen.VariantIndex);
-    if (withPillars && air && air->HasPillarUnits()) PlacePillars(*air, block->Skin.Get(), chosen);
+    if (withPillars && air && air->HasPillarUnits()) PlacePillars(*this, *air, block->Skin.Get(), chosen);
     MarkBlockDirty(*this, *block, true);
     return IfOnMap(*this, block);
 }
 
 // Pillars.
-
-void CGameCtnEditorCommon::PlacePillars(CGameCtnBlockInfoVariantAir& variant, CGameCtnBlockSkin* skin,
-                                        const SPlace& place, u32 onlyBelowUnit)
-{
-    if (BlockEditor_PreviewBlockInfo) return;
-    for (u32 i = 0; i < variant.BlockUnitInfos.size(); ++i) {
-        CGameCtnBlockInfo* const pillar = variant.BlockUnitInfos[i]->PillarBlockInfo.Get();
-        if (!pillar || (onlyBelowUnit != CGameCtnBlock::kNone && onlyBelowUnit != i)) continue;
-        const auto [bottom, end, dir] = GetPillarColumn(GetGrid(*this), { variant, place.Coord, place.Dir }, i);
-        if (end <= bottom.y) continue;
-        SPlace cell = AnyVariantAt(*this, bottom, dir);
-        cell.MobilIndex = place.MobilIndex;
-        const CGameCtnBlock* const lowest = PlaceOrKeepBlock(*pillar, skin, cell, nullptr);
-        const CGameCtnBlockInfoVariant* const shape = lowest ? lowest->GetVariant() : nullptr;
-        if (!shape) return;
-        for (cell.Coord.y = end; cell.Coord.y-- > bottom.y + shape->Size.y;)
-            PlaceOrKeepBlock(*pillar, skin, cell, nullptr);
-    }
-}
 
 // Returns whether `block` stays where a block of `model` is to be placed: because it is the same already, in the same
 // direction, or because it stands in for such a block (ReplacementBlockInfo) and has no pillars of its own.
@@ -272,62 +253,78 @@ static CMwNodRef<CGameCtnBlockSkin> CopySkin(const CGameCtnBlockSkin* skin)
     return copy;
 }
 
-void RestoreReplacedBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former, const CGameCtnBlockUnit& unit)
+// Places a block, unless the one that stands there can stay for it.
+static CGameCtnBlock* PlaceOrKeepBlock(CEditedMap& map, CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
+                                       const SPlace& place)
 {
-    SPlace place = AnyVariantAt(editor, unit.GetAbsoluteCoord(), former.Dir);
-    place.MobilIndex = former.Flags.MobilIndex;
-    const bool hasParent = former.Skin && former.Skin->ParentPackDesc;
-    editor.PlaceOrKeepBlock(*unit.BlockUnitModel->ReplacementBlockInfo,
-                            hasParent ? CopySkin(former.Skin.Get()).Get() : nullptr, place, nullptr);
-}
-
-CGameCtnBlock* CGameCtnEditorCommon::PlaceOrKeepBlock(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
-                                                      const SPlace& place, bool* isNew)
-{
-    if (isNew) *isNew = false;
     const CMwNodRef<CGameCtnBlockSkin> heldSkin = skin;
-    const CMapGrid& grid = GetGrid(*this);
+    const CMapGrid& grid = GetGrid(map);
     const SPlace chosen = WithVariant(
         place,
-        CheckBlockPlacement(*this, { .Model = model, .Coord = place.Coord, .Dir = place.Dir, .IgnoresBlocks = true }));
+        CheckBlockPlacement(map, { .Model = model, .Coord = place.Coord, .Dir = place.Dir, .IgnoresBlocks = true }));
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(chosen.IsGround, chosen.VariantIndex);
     for (u32 i = 0; variant && i < variant->BlockUnitInfos.size(); ++i) {
         const GmNat3 cell = CMapGrid::GetUnitCell(*variant, i, chosen.Coord, chosen.Dir);
         const CMwNodRef<CGameCtnBlock> block = grid.GetBlockAt(cell);
         if (!block || block->IsTerrain()) continue;
-        if (!block->IsClip() && (IsBlockFixed(*this, *block) || StaysFor(*block, model, chosen))) return block.Get();
+        if (!block->IsClip() && (IsBlockFixed(map, *block) || StaysFor(*block, model, chosen))) return block.Get();
         const bool isWide = block->Flags.HasReplacementUnits && !block->GetVariant()->IsSingleColumn();
-        if (!RemoveBlockRaw(*block, false, false) || !isWide) continue;
+        if (!map.RemoveBlockRaw(*block, false, false) || !isWide) continue;
         // The removed block also covered other columns than that of `cell`. Brings back the blocks that it had replaced
         // there.
         for (const auto& unit : block->BlockUnits) {
             const GmNat3 other = unit->GetAbsoluteCoord();
             if (unit->HasReplacement() && (other.x != cell.x || other.z != cell.z))
-                RestoreReplacedBlock(*this, *block, *unit);
+                RestoreReplacedBlock(map, *block, *unit);
         }
     }
-    CGameCtnBlock* const block = PlaceBlockRaw(model, heldSkin.Get(), place, true);
-    if (isNew) *isNew = block;
-    return block;
+    return map.PlaceBlockRaw(model, heldSkin.Get(), place, true);
+}
+
+void RestoreReplacedBlock(CEditedMap& map, const CGameCtnBlock& former, const CGameCtnBlockUnit& unit)
+{
+    SPlace place = AnyVariantAt(map, unit.GetAbsoluteCoord(), former.Dir);
+    place.MobilIndex = former.Flags.MobilIndex;
+    const bool hasParent = former.Skin && former.Skin->ParentPackDesc;
+    PlaceOrKeepBlock(map, *unit.BlockUnitModel->ReplacementBlockInfo,
+                     hasParent ? CopySkin(former.Skin.Get()).Get() : nullptr, place);
+}
+
+void PlacePillars(CEditedMap& map, CGameCtnBlockInfoVariantAir& variant, CGameCtnBlockSkin* skin, const SPlace& place,
+                  u32 onlyBelowUnit)
+{
+    if (map.BlockEditor_PreviewBlockInfo) return;
+    for (u32 i = 0; i < variant.BlockUnitInfos.size(); ++i) {
+        CGameCtnBlockInfo* const pillar = variant.BlockUnitInfos[i]->PillarBlockInfo.Get();
+        if (!pillar || (onlyBelowUnit != CGameCtnBlock::kNone && onlyBelowUnit != i)) continue;
+        const auto [bottom, end, dir] = GetPillarColumn(GetGrid(map), { variant, place.Coord, place.Dir }, i);
+        if (end <= bottom.y) continue;
+        SPlace cell = AnyVariantAt(map, bottom, dir);
+        cell.MobilIndex = place.MobilIndex;
+        const CGameCtnBlock* const lowest = PlaceOrKeepBlock(map, *pillar, skin, cell);
+        const CGameCtnBlockInfoVariant* const shape = lowest ? lowest->GetVariant() : nullptr;
+        if (!shape) return;
+        for (cell.Coord.y = end; cell.Coord.y-- > bottom.y + shape->Size.y;) PlaceOrKeepBlock(map, *pillar, skin, cell);
+    }
 }
 
 // Placing a block together with its ground.
 
 // Places a transition, which is a piece of ground where several zones meet. Returns the ground block that is there
 // then, or null if the ground cannot take this shape.
-static CGameCtnBlock* PlaceTransition(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& cell,
-                                      u32 dir, bool noDestruction)
+static CGameCtnBlock* PlaceTransition(CEditedMap& map, const CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
+                                      bool noDestruction)
 {
     const CGameCtnBlockInfoVariantGround* const variant = model.GetVariantGround(0);
-    if (!variant || !ShapeTerrainForBlock(editor, { *variant, cell, dir }, noDestruction)) return nullptr;
-    FixTransitions(editor);
-    return GetGrid(editor).GetTerrainBlockAt(cell.x, cell.z);
+    if (!variant || !ShapeTerrainForBlock(map, { *variant, cell, dir }, noDestruction)) return nullptr;
+    FixTransitions(map);
+    return GetGrid(map).GetTerrainBlockAt(cell.x, cell.z);
 }
 
-CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
-                                                bool noDestruction, u32 mobilVariant)
+CGameCtnBlock* CEditedMap::PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction,
+                                      u32 mobilVariant)
 {
-    if (!Challenge || !Challenge->Grid || !GetGrid(*this).IsInSize(cell)) return nullptr;
+    if (!GetGrid(*this).IsInSize(cell)) return nullptr;
     const CMwNodRef<CGameCtnBlockInfo> held = &model;
     noDestruction |= HackForceTerrainBulldozeForbidden;
     if (model.GetKind() == EBlockKind::Transition) return PlaceTransition(*this, model, cell, dir, noDestruction);
@@ -338,11 +335,7 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
     }
     SPlace place = AnyVariantAt(*this, cell, dir);
     place.MobilVariantIndex = std::min(mobilVariant, CMapGrid::kAnyMobilVariant);
-    if (Placement->IsInternal && BlockEditor_PreviewBlockInfo) {
-        place.IsGround = Placement->BlockEditorPreviewPlace.IsGround;
-        place.VariantIndex = Placement->BlockEditorPreviewPlace.VariantIndex;
-    } else
-        place = WithVariant(place, CGameCtnEditorCommon::CanPlaceBlock(model, cell, dir, noDestruction));
+    place = WithVariant(place, FitBlock(model, cell, dir, noDestruction));
     std::optional<CReplacedBlocksRestorer> replaced(*this);
     const CGameCtnBlockInfoVariantGround* const ground =
         place.IsGround ? model.GetVariantGround(place.VariantIndex) : nullptr;
@@ -360,41 +353,38 @@ CGameCtnBlock* CGameCtnEditorCommon::PlaceBlock(CGameCtnBlockInfo& model, const 
 
 // The block that shows a model while the user edits it.
 
-CGameCtnBlock* PlacePreviewBlock(CGameCtnEditorCommon& editor)
+CGameCtnBlock* PlacePreviewBlock(CEditedMap& map)
 {
-    if (!editor.BlockEditor_PreviewBlockInfo) return nullptr;
+    if (!map.BlockEditor_PreviewBlockInfo) return nullptr;
     // Blocks that make way for the preview must not take the user's items and lanes with them. So the cells that would
     // lose these are collected here, and nobody reads them.
     CellKeys cells;
-    const CScopedValue together(editor.Placement->CellsLosingItemsAndLanes, &cells);
-    const CScopedValue ignoresPlacementRules(editor.Placement->IsInternal, true);
-    SPlace place = editor.Placement->BlockEditorPreviewPlace;
+    const CScopedValue together(map.CellsLosingItemsAndLanes, &cells);
+    SPlace place = map.BlockEditorPreviewPlace;
     place.MobilVariantIndex = place.VariantIndex;
-    editor.BlockEditor_PreviewBlock =
-        editor.PlaceBlockAt(*editor.BlockEditor_PreviewBlockInfo, nullptr, place, true, true);
-    return editor.BlockEditor_PreviewBlock.Get();
+    map.BlockEditor_PreviewBlock = map.PlaceBlockAt(*map.BlockEditor_PreviewBlockInfo, nullptr, place, true, true);
+    return map.BlockEditor_PreviewBlock.Get();
 }
 
-bool RemovePreviewBlock(CGameCtnEditorCommon& editor)
+bool RemovePreviewBlock(CEditedMap& map)
 {
-    if (!editor.BlockEditor_PreviewBlockInfo || !editor.BlockEditor_PreviewBlock) return false;
+    if (!map.BlockEditor_PreviewBlockInfo || !map.BlockEditor_PreviewBlock) return false;
     CellKeys cells;
-    const CScopedValue together(editor.Placement->CellsLosingItemsAndLanes, &cells);
-    editor.RemoveBlock(*editor.BlockEditor_PreviewBlock, false);
-    editor.BlockEditor_PreviewBlock = nullptr;
+    const CScopedValue together(map.CellsLosingItemsAndLanes, &cells);
+    map.RemoveBlock(*map.BlockEditor_PreviewBlock, false);
+    map.BlockEditor_PreviewBlock = nullptr;
     return true;
 }
 
 // Placing rectangles of blocks.
 
-bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to)
+bool PlaceBlockRect(CEditedMap& map, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to, u32 dir)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(map);
     const GmNat3 min{ std::min(from.x, to.x), to.y, std::min(from.z, to.z) };
     const GmNat3 max{ std::max(from.x, to.x), to.y, std::max(from.z, to.z) };
-    const CGameCtnArticle* const article = editor.Challenge->Collection->FindBlockInfoArticle(model.Ident);
+    const CGameCtnArticle* const article = map.Challenge->Collection->FindBlockInfoArticle(model.Ident);
     if (min.x == max.x || min.z == max.z || !article || !grid.IsInSize(from) || !grid.IsInSize(to)) return false;
-    const u32 turn = GetCursorDir(editor);
     struct SPiece {
         u32 Dir, Index;
     };
@@ -406,12 +396,12 @@ bool PlaceBlockRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, cons
     const CMwNodRef<CGameCtnBlockSkin> skin = MakeBlockSkin(article, {}, nullptr);
     for (u32 x = min.x; x <= max.x; ++x)
         for (u32 z = min.z; z <= max.z; ++z) {
-            const auto [dir, index] = kPieces[getPart(x, min.x, max.x)][getPart(z, min.z, max.z)];
-            SPlace place = AnyVariantAt(editor, { x, to.y, z }, index ? dir : turn);
-            if (index >= 5) place.MobilIndex = (index - 5 + turn) % 4 + 5;
-            if (index >= 1 && index < 5) place.MobilIndex = (index - 1 + turn) % 4 + 1;
-            editor.PlaceBlockAt(model, CopySkin(skin.Get()).Get(), place, false, true);
+            const auto [turn, index] = kPieces[getPart(x, min.x, max.x)][getPart(z, min.z, max.z)];
+            SPlace place = AnyVariantAt(map, { x, to.y, z }, index ? turn : dir);
+            if (index >= 5) place.MobilIndex = (index - 5 + dir) % 4 + 5;
+            if (index >= 1 && index < 5) place.MobilIndex = (index - 1 + dir) % 4 + 1;
+            map.PlaceBlockAt(model, CopySkin(skin.Get()).Get(), place, false, true);
         }
-    FixTransitions(editor);
+    FixTransitions(map);
     return true;
 }

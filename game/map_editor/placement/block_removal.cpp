@@ -80,11 +80,11 @@ std::optional<SRectGroup> GetRectGroupBounds(const CMapGrid& grid, const CGameCt
                        { reached[1].x, block->Coord.y + (variant ? variant->Size.y : 1) - 1, reached[2].z } };
 }
 
-bool CGameCtnEditorCommon::RemoveRectGroup(CGameCtnBlock& block)
+static bool RemoveRectGroup(CEditedMap& map, CGameCtnBlock& block)
 {
-    const CMapGrid& grid = GetGrid(*this);
+    const CMapGrid& grid = GetGrid(map);
     const std::optional<SRectGroup> group = GetRectGroupBounds(grid, block);
-    if (!group) return RemoveBlockRaw(block, true, true);
+    if (!group) return map.RemoveBlockRaw(block, true, true);
     const u32 level = block.Coord.y;
     bool isAll = true;
     for (u32 y = group->Min.y; y <= group->Max.y; ++y)
@@ -95,18 +95,18 @@ bool CGameCtnEditorCommon::RemoveRectGroup(CGameCtnBlock& block)
                 // Pieces below `block` are only removed if they are pillars, or have replaced a part of a pillar. All
                 // other pieces there belong to another rectangle.
                 if (y < level && !piece->Flags.IsPillar && !piece->Flags.HasReplacementUnits) continue;
-                isAll &= RemoveBlockRaw(*piece, true, true);
+                isAll &= map.RemoveBlockRaw(*piece, true, true);
             }
-    FixTransitions(*this);
+    FixTransitions(map);
     return isAll;
 }
 
 // Removing blocks.
 
 // Removes the blocks below `block` through which its pillars go, as far as these pillars reach.
-static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
+static void RemoveReplacingBlocksBelow(CEditedMap& map, const CGameCtnBlock& block)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(map);
     for (const auto& unit : block.BlockUnits) {
         const CMwNodRef<CGameCtnBlockInfo>& pillar = unit->BlockUnitModel->PillarBlockInfo;
         GmNat3 cell = unit->GetAbsoluteCoord();
@@ -120,7 +120,7 @@ static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGame
                 continue;
             }
             const bool isLast = below->GetVariant()->HasPillarUnits();
-            editor.RemoveBlock(*below, false);
+            map.RemoveBlock(*below, false);
             if (isLast) break;
         }
     }
@@ -129,15 +129,14 @@ static void RemoveReplacingBlocksBelow(CGameCtnEditorCommon& editor, const CGame
 // Brings back the blocks that the units of the removed `block` had replaced. A unit with a pillar of its own may have
 // stood in the pillar of a higher block: this whole pillar is then placed anew. Returns the units with pillars that had
 // replaced something.
-static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEditorCommon& editor,
-                                                                   const CGameCtnBlock& block)
+static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CEditedMap& map, const CGameCtnBlock& block)
 {
     std::vector<const CGameCtnBlockUnit*> carried;
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(map);
     for (const auto& unit : block.BlockUnits) {
         if (!unit->HasReplacement()) continue;
         if (!unit->BlockUnitModel->PillarBlockInfo) {
-            RestoreReplacedBlock(editor, block, *unit);
+            RestoreReplacedBlock(map, block, *unit);
             continue;
         }
         carried.push_back(unit.Get());
@@ -146,33 +145,53 @@ static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CGameCtnEdito
         const CGameCtnBlock& owner = *above->Block;
         const auto index = std::ranges::find(owner.BlockUnits, above, &CMwNodRef<CGameCtnBlockUnit>::Get);
         if (CGameCtnBlockInfoVariantAir* const air = owner.BlockInfo->GetVariantAir(owner.Flags.VariantIndex))
-            editor.PlacePillars(*air, owner.Skin.Get(),
-                                { .Coord = owner.Coord, .Dir = owner.Dir, .MobilIndex = owner.Flags.MobilIndex },
-                                u32(index - owner.BlockUnits.begin()));
+            PlacePillars(map, *air, owner.Skin.Get(),
+                         { .Coord = owner.Coord, .Dir = owner.Dir, .MobilIndex = owner.Flags.MobilIndex },
+                         u32(index - owner.BlockUnits.begin()));
     }
     return carried;
 }
 
-void MarkCellsBeforeRemoval(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
+void MarkCellsBeforeRemoval(CEditedMap& map, const CGameCtnBlock& block)
 {
     // Where GetBlockAt returns another block, that one was placed later or, if `block` is ground, stands on it. The
     // items and lanes in such a cell stay.
     for (const auto& unit : block.BlockUnits)
-        if (const GmNat3 cell = unit->GetAbsoluteCoord(); GetGrid(editor).GetBlockAt(cell) == &block)
-            editor.Placement->CellsLosingItemsAndLanes->insert(GetCellKey(cell));
-    MarkBlockDirty(editor, block, false);
+        if (const GmNat3 cell = unit->GetAbsoluteCoord(); GetGrid(map).GetBlockAt(cell) == &block)
+            map.CellsLosingItemsAndLanes->insert(GetCellKey(cell));
+    MarkBlockDirty(map, block, false);
 }
 
 // Brings back the clips of blocks that shared cells with the removed block `former`. Clips of the kind FreeClip come
 // back at once, all others when FixTransitions runs next.
-static void ShowSharedCells(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
+static void ShowSharedCells(CEditedMap& map, const CGameCtnBlock& former)
 {
-    CMapGrid& grid = GetGrid(editor);
+    CMapGrid& grid = GetGrid(map);
     for (const auto& unit : former.BlockUnits) {
         const CGameCtnBlock* const there = grid.GetBlockAt(unit->GetAbsoluteCoord());
         if (!there || there->IsTerrain()) continue;
-        MarkClipsDirty(editor, *there);
+        MarkClipsDirty(map, *there);
         grid.AddFreeClips(*there);
+    }
+}
+
+static void RemovePillarColumn(CEditedMap& map, CGameCtnBlockUnit& supportedUnit, bool fixesNeighbours)
+{
+    const CGameCtnBlock& block = *supportedUnit.Block;
+    const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
+    if (map.BlockEditor_PreviewBlockInfo || !variant) return;
+    const auto index = std::ranges::find(block.BlockUnits, &supportedUnit, &CMwNodRef<CGameCtnBlockUnit>::Get);
+    const CMapGrid& grid = GetGrid(map);
+    const auto [bottom, end, dir] =
+        GetPillarColumn(grid, { *variant, block.Coord, block.Dir }, u32(index - block.BlockUnits.begin()));
+    for (u32 y = end; y > bottom.y;) {
+        --y;
+        CGameCtnBlock* const pillar = grid.GetBlockAt({ bottom.x, y, bottom.z });
+        if (!pillar || pillar->BlockInfo != supportedUnit.BlockUnitModel->PillarBlockInfo) continue;
+        // A pillar that came with the map stays, because it supports another block. But if `block` came with the map,
+        // too, the pillar belongs to `block`, and goes.
+        if (IsBlockFixed(map, block) || !IsBlockFixed(map, *pillar))
+            map.RemoveBlockRaw(*pillar, fixesNeighbours, false);
     }
 }
 
@@ -182,48 +201,44 @@ struct SRemoval {
     bool RestoresReplaced = false;
     bool WithPillarsBelow = false;
 };
-static bool RemoveBlockCore(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const SRemoval& removal)
+static bool RemoveBlockCore(CEditedMap& map, CGameCtnBlock& block, const SRemoval& removal)
 {
-    using enum SPlacementState::EReplaceQueue;
-    SPlacementState& placement = *editor.Placement;
+    using enum CEditedMap::EReplaceQueue;
     const CMwNodRef<CGameCtnBlock> held = &block; // keeps the block alive until the end, with its units and its skin
     const bool takesPillars = removal.RestoresReplaced || removal.WithPillarsBelow;
-    if (placement.ReplaceState == AfterFirst)
-        placement.ReplaceState = Collecting;
-    else if (placement.ReplaceState == Collecting && block.IsKind(EBlockKind::Classic) && !block.Flags.IsPillar)
-        placement.ReplaceQueue.push_back(held);
-    if (takesPillars) RemoveReplacingBlocksBelow(editor, block);
+    if (map.ReplaceState == AfterFirst)
+        map.ReplaceState = Collecting;
+    else if (map.ReplaceState == Collecting && block.IsKind(EBlockKind::Classic) && !block.Flags.IsPillar)
+        map.ReplaceQueue.push_back(held);
+    if (takesPillars) RemoveReplacingBlocksBelow(map, block);
 
-    CMapGrid& grid = GetGrid(editor);
+    CMapGrid& grid = GetGrid(map);
     if (!grid.HasBlock(block)) return true; // the block was already removed, together with a block below it
     {
-        const CBlockLeftoversRemoval together(editor);
-        MarkCellsBeforeRemoval(editor, block);
+        const CBlockLeftoversRemoval together(map);
+        MarkCellsBeforeRemoval(map, block);
     }
     grid.RemoveFreeClips(block);
     grid.RemoveBlock(&block);
-    ShowSharedCells(editor, block);
-    editor.OnBlockPlacedOrRemoved(block, false);
-    editor.PickedBlock = nullptr;
-    placement.Memo = {};
-    placement.HaveWaypointsChanged |= IsWaypoint(block);
-    placement.HaveBasesChanged |= block.IsConductorOrGenerator();
-    if (removal.FixesNeighbours) FixTransitions(editor);
+    ShowSharedCells(map, block);
+    map.OnBlockPlacedOrRemoved(block, false);
+    if (removal.FixesNeighbours) FixTransitions(map);
 
     std::vector<const CGameCtnBlockUnit*> carried;
-    if (removal.RestoresReplaced && block.Flags.HasReplacementUnits && !editor.BlockEditor_PreviewBlockInfo)
-        carried = RestoreReplacedBlocks(editor, block);
+    if (removal.RestoresReplaced && block.Flags.HasReplacementUnits && !map.BlockEditor_PreviewBlockInfo)
+        carried = RestoreReplacedBlocks(map, block);
     for (const auto& unit : block.BlockUnits)
         if (takesPillars && unit->BlockUnitModel->PillarBlockInfo && !std::ranges::count(carried, unit.Get()))
-            editor.RemovePillarColumn(*unit, removal.RestoresReplaced || removal.FixesNeighbours);
+            RemovePillarColumn(map, *unit, removal.RestoresReplaced || removal.FixesNeighbours);
     return true;
 }
 
-bool CGameCtnEditorCommon::RemoveBlock(CGameCtnBlock& block, bool restoresOthers)
+bool CEditedMap::RemoveBlock(CGameCtnBlock& block, bool restoresOthers)
 {
-    if (block.IsClip() || block.IsTerrain() || !GetGrid(*this).HasBlock(block)) return false;
+    if (block.IsClip() || block.IsTerrain() || !GetGrid(*this).HasBlock(block) || IsBlockFixed(*this, block))
+        return false;
     if (block.IsKind(EBlockKind::RectAsym) && !block.Flags.HasReplacementUnits && !block.Flags.IsPillar)
-        return RemoveRectGroup(block);
+        return RemoveRectGroup(*this, block);
     if (block.Flags.IsPillar && !BlockEditor_PreviewBlockInfo) {
         const CGameCtnBlockUnit* const supported = FindSupportedUnit(GetGrid(*this), *block.BlockUnits[0]);
         return supported && RemoveBlock(*supported->Block, restoresOthers);
@@ -233,30 +248,10 @@ bool CGameCtnEditorCommon::RemoveBlock(CGameCtnBlock& block, bool restoresOthers
     return RemoveBlockCore(*this, block, { .FixesNeighbours = true, .RestoresReplaced = true });
 }
 
-bool CGameCtnEditorCommon::RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow)
+bool CEditedMap::RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow)
 {
     return GetGrid(*this).HasBlock(block) &&
            RemoveBlockCore(*this, block, { .FixesNeighbours = fixesNeighbours, .WithPillarsBelow = withPillarsBelow });
-}
-
-void CGameCtnEditorCommon::RemovePillarColumn(CGameCtnBlockUnit& supportedUnit, bool fixesNeighbours)
-{
-    const CGameCtnBlock& block = *supportedUnit.Block;
-    const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
-    if (BlockEditor_PreviewBlockInfo || !variant) return;
-    const auto index = std::ranges::find(block.BlockUnits, &supportedUnit, &CMwNodRef<CGameCtnBlockUnit>::Get);
-    const CMapGrid& grid = GetGrid(*this);
-    const auto [bottom, end, dir] =
-        GetPillarColumn(grid, { *variant, block.Coord, block.Dir }, u32(index - block.BlockUnits.begin()));
-    for (u32 y = end; y > bottom.y;) {
-        --y;
-        CGameCtnBlock* const pillar = grid.GetBlockAt({ bottom.x, y, bottom.z });
-        if (!pillar || pillar->BlockInfo != supportedUnit.BlockUnitModel->PillarBlockInfo) continue;
-        // A pillar that came with the map stays, because it supports another block. But if `block` came with the map,
-        // too, the pillar belongs to `block`, and goes.
-        if (IsBlockFixed(*this, block) || !IsBlockFixed(*this, *pillar))
-            RemoveBlockRaw(*pillar, fixesNeighbours, false);
-    }
 }
 
 // Traffic.
@@ -294,11 +289,11 @@ private:
 
 // Removes each piece of a lane that is cut when these cells are emptied. A piece leads from one point of the lane to
 // the next.
-static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cells)
+static void CutTrafficSplines(CEditedMap& map, const CellKeys& cells)
 {
-    CPlugTrafficGraph* const graph = editor.Challenge->Traffic.Graph.Get();
+    CPlugTrafficGraph* const graph = map.Challenge->Traffic.Graph.Get();
     if (!graph || graph->Splines.empty() || cells.empty()) return;
-    const CTrafficCut cut(GetGrid(editor), cells);
+    const CTrafficCut cut(GetGrid(map), cells);
     // notes the cut for undo; made only if a lane is cut, because making it takes time
     std::optional<CMapExtrasRecorder> change;
     std::vector<std::pair<CMwNodRef<CPlugSpline3D>, CMwNodRef<CPlugTrafficFlowDescriptor>>> added;
@@ -318,7 +313,7 @@ static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cell
             parts.back()->AddPoint(to);
         }
         if (!isCut) continue;
-        if (!change) change.emplace(editor);
+        if (!change) change.emplace(map);
         if (isOpen && lane.IsClosed() && parts.size() > 1 && parts[0]->GetPoint(0) == lane.GetPoint(0)) {
             // The closed lane was cut elsewhere, so its last part and its first part still meet where the lane begins.
             // These two parts become one.
@@ -336,17 +331,17 @@ static void CutTrafficSplines(CGameCtnEditorCommon& editor, const CellKeys& cell
     for (const auto& [lane, flow] : added) graph->AddSpline(lane.Get(), flow.Get());
 }
 
-CBlockLeftoversRemoval::CBlockLeftoversRemoval(CGameCtnEditorCommon& editor) : m_Editor(editor)
+CBlockLeftoversRemoval::CBlockLeftoversRemoval(CEditedMap& map) : m_Map(map)
 {
-    if (!editor.Placement->CellsLosingItemsAndLanes) editor.Placement->CellsLosingItemsAndLanes = &m_Cells;
+    if (!map.CellsLosingItemsAndLanes) map.CellsLosingItemsAndLanes = &m_Cells;
 }
 
 CBlockLeftoversRemoval::~CBlockLeftoversRemoval()
 {
     // other code collects the cells, and decides what happens to the items and lanes in them
-    if (m_Editor.Placement->CellsLosingItemsAndLanes != &m_Cells) return;
-    m_Editor.Placement->CellsLosingItemsAndLanes = nullptr;
-    if (IsOriginalGroundFixed(m_Editor)) return; // in a puzzle, all items and lanes came with the map, and stay
-    RemoveItemsOnBlocksInCells(m_Editor, m_Cells);
-    CutTrafficSplines(m_Editor, m_Cells);
+    if (m_Map.CellsLosingItemsAndLanes != &m_Cells) return;
+    m_Map.CellsLosingItemsAndLanes = nullptr;
+    if (IsOriginalGroundFixed(m_Map)) return; // in a puzzle, all items and lanes came with the map, and stay
+    RemoveItemsOnBlocksInCells(m_Map, m_Cells);
+    CutTrafficSplines(m_Map, m_Cells);
 }

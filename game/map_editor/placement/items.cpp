@@ -14,10 +14,7 @@
 #include <algorithm>
 #include <map>
 
-static CMapStage* GetStage(const CGameCtnEditorCommon& editor)
-{
-    return editor.GameScene ? editor.GameScene->Stage.get() : nullptr;
-}
+static CMapStage* GetStage(const CEditedMap& map) { return map.GameScene ? map.GameScene->Stage.get() : nullptr; }
 
 // Returns whether the boxes of two items touch along one axis, and overlap by at least half of the smaller one along
 // the others.
@@ -49,12 +46,11 @@ static void LinkToNeighbours(const CGameCtnChallenge& map, CGameCtnAnchoredObjec
             CGameCtnAnchoredObject::Link(item, *other);
 }
 
-CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameCtnObjectInfo& model,
-                                            const SItemPlacement& place, CGameCtnAnchoredObject* linked,
-                                            bool linksToNeighbours)
+CGameCtnAnchoredObject* PlaceAnchoredObject(CEditedMap& map, CGameCtnObjectInfo& model, const SItemPlacement& place,
+                                            CGameCtnAnchoredObject* linked, bool linksToNeighbours)
 {
     if (!IsPlaceableType(model.ObjectInfoType)) return nullptr;
-    CMapGrid& grid = GetGrid(editor);
+    CMapGrid& grid = GetGrid(map);
     CMapGrid::SItemPlace at{ .Coord = place.BlockCoord,
                              .Yaw = place.Yaw,
                              .Pitch = place.Pitch,
@@ -72,8 +68,8 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameC
     if (!item) return nullptr;
     item->RelativeOrAbsolutePosition += place.Position - item->GetPosition();
     if (linked) CGameCtnAnchoredObject::Link(*item, *linked);
-    if (linksToNeighbours) LinkToNeighbours(*editor.Challenge, *item, linked);
-    if (CMapStage* const stage = GetStage(editor)) stage->AddAnchoredObjectMobil(*item);
+    if (linksToNeighbours) LinkToNeighbours(*map.Challenge, *item, linked);
+    if (CMapStage* const stage = GetStage(map)) stage->AddAnchoredObjectMobil(*item);
     return item;
 }
 
@@ -121,31 +117,29 @@ CBodyPathKeeper::~CBodyPathKeeper()
 
 // Removes the items for which `isMeant` returns true, and returns their number. `left` gets the items that were linked
 // to removed ones.
-static u32 RemoveItems(CGameCtnEditorCommon& editor, auto isMeant,
-                       std::unordered_set<const CGameCtnAnchoredObject*>* left = nullptr)
+static u32 RemoveItems(CEditedMap& map, auto isMeant, std::unordered_set<const CGameCtnAnchoredObject*>* left = nullptr)
 {
-    auto& items = editor.Challenge->AnchoredObjects;
+    auto& items = map.Challenge->AnchoredObjects;
     if (std::ranges::none_of(items, [&](const auto& item) { return isMeant(*item); })) return 0;
     std::optional<CMapExtrasRecorder> change; // created only if the map has ways for characters, to save time
-    if (HasWays(*editor.Challenge)) change.emplace(editor);
-    const CBodyPathKeeper ways(*editor.Challenge);
+    if (HasWays(*map.Challenge)) change.emplace(map);
+    const CBodyPathKeeper ways(*map.Challenge);
     return u32(std::erase_if(items, [&](const CMwNodRef<CGameCtnAnchoredObject>& item) {
         if (!isMeant(*item)) return false;
         if (left) left->insert(item->GetLinkedObjects().begin(), item->GetLinkedObjects().end());
         while (!item->GetLinkedObjects().empty())
             CGameCtnAnchoredObject::Unlink(*item, *item->GetLinkedObjects().back());
-        if (CMapStage* const stage = GetStage(editor)) stage->RemoveAnchoredObjectMobil(*item);
-        if (editor.PickedItem.Get() == item.Get()) editor.PickedItem = nullptr;
+        if (CMapStage* const stage = GetStage(map)) stage->RemoveAnchoredObjectMobil(*item);
         return true;
     }));
 }
 
 // Removes each group of linked items that has lost one of its items, unless a block still holds an item of the group.
 // All other groups stay.
-static void RemoveUnlinkedAnchoredObjects(CGameCtnEditorCommon& editor,
+static void RemoveUnlinkedAnchoredObjects(CEditedMap& map,
                                           const std::unordered_set<const CGameCtnAnchoredObject*>& left)
 {
-    const auto& items = editor.Challenge->AnchoredObjects;
+    const auto& items = map.Challenge->AnchoredObjects;
     for (const auto& item : items) item->GroupIndex = CGameCtnAnchoredObject::kNoGroup;
     std::vector<bool> stays; // for each group, whether it stays in the map
     for (const auto& item : items) {
@@ -157,40 +151,40 @@ static void RemoveUnlinkedAnchoredObjects(CGameCtnEditorCommon& editor,
         if (left.contains(item.Get())) stays[size_t(item->GroupIndex)] = false;
     for (const auto& item : items)
         if (item->BlockUnitCoord != CGameCtnAnchoredObject::kNoCell) stays[size_t(item->GroupIndex)] = true;
-    RemoveItems(editor, [&](const CGameCtnAnchoredObject& item) { return !stays[size_t(item.GroupIndex)]; });
+    RemoveItems(map, [&](const CGameCtnAnchoredObject& item) { return !stays[size_t(item.GroupIndex)]; });
 }
 
-static u32 RemoveItemsAndCleanUp(CGameCtnEditorCommon& editor, auto isMeant)
+static u32 RemoveItemsAndCleanUp(CEditedMap& map, auto isMeant)
 {
     std::unordered_set<const CGameCtnAnchoredObject*> left;
-    const u32 count = RemoveItems(editor, isMeant, &left);
-    if (!left.empty()) RemoveUnlinkedAnchoredObjects(editor, left);
+    const u32 count = RemoveItems(map, isMeant, &left);
+    if (!left.empty()) RemoveUnlinkedAnchoredObjects(map, left);
     return count;
 }
 
-bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool removesLinkedItems)
+bool RemoveAnchoredObject(CEditedMap& map, const CGameCtnAnchoredObject* item, bool removesLinkedItems)
 {
     const auto isIt = [=](const CGameCtnAnchoredObject& other) { return &other == item; };
-    return (removesLinkedItems ? RemoveItemsAndCleanUp(editor, isIt) : RemoveItems(editor, isIt)) > 0;
+    return (removesLinkedItems ? RemoveItemsAndCleanUp(map, isIt) : RemoveItems(map, isIt)) > 0;
 }
 
-u32 RemoveItemsOnBlocksInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells)
+u32 RemoveItemsOnBlocksInCells(CEditedMap& map, const std::unordered_set<u64>& cells)
 {
-    return RemoveItemsAndCleanUp(editor, [&](const CGameCtnAnchoredObject& item) {
+    return RemoveItemsAndCleanUp(map, [&](const CGameCtnAnchoredObject& item) {
         return item.BlockUnitCoord != CGameCtnAnchoredObject::kNoCell &&
                cells.contains(GetCellKey(item.BlockUnitCoord));
     });
 }
 
-u32 RemoveAllItems(CGameCtnEditorCommon& editor)
+u32 RemoveAllItems(CEditedMap& map)
 {
-    return RemoveItems(editor, [](const CGameCtnAnchoredObject&) { return true; });
+    return RemoveItems(map, [](const CGameCtnAnchoredObject&) { return true; });
 }
 
-void ReattachItemsToBlocks(const CGameCtnEditorCommon& editor)
+void ReattachItemsToBlocks(const CEditedMap& map)
 {
-    const CMapGrid& grid = GetGrid(editor);
-    for (const auto& item : editor.Challenge->AnchoredObjects) {
+    const CMapGrid& grid = GetGrid(map);
+    for (const auto& item : map.Challenge->AnchoredObjects) {
         CGameCtnBlock* const block = grid.GetBlockAt(item->BlockUnitCoord);
         const GmIso4 place = block ? block->GetLocation(grid.GetCellGeometry()) : item->BlockLocation;
         if (place == item->BlockLocation) continue;

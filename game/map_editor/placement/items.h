@@ -5,7 +5,7 @@
 #include <unordered_set>
 
 class CGameCtnChallenge;
-class CGameCtnEditorCommon;
+class CEditedMap;
 class CMapGrid;
 
 struct SItemPlacement {
@@ -17,9 +17,8 @@ struct SItemPlacement {
 
 // Places an item. Returns null if it cannot stand there. With `linksToNeighbours`, it is linked to the items whose
 // boxes touch and fit its own.
-CGameCtnAnchoredObject* PlaceAnchoredObject(CGameCtnEditorCommon& editor, CGameCtnObjectInfo& model,
-                                            const SItemPlacement& place, CGameCtnAnchoredObject* linked = nullptr,
-                                            bool linksToNeighbours = false);
+CGameCtnAnchoredObject* PlaceAnchoredObject(CEditedMap& map, CGameCtnObjectInfo& model, const SItemPlacement& place,
+                                            CGameCtnAnchoredObject* linked = nullptr, bool linksToNeighbours = false);
 
 // Returns the cell of the block that holds the item. For an item without a block, returns the cell in which the item
 // stands, or none outside the map.
@@ -27,11 +26,11 @@ std::optional<GmNat3> GetItemCell(const CMapGrid& grid, const CGameCtnAnchoredOb
 
 // Removes an item. With `removesLinkedItems`, the items that were linked to it go, too, with all that are linked to
 // them. But a group of linked items stays as a whole if a block holds one of them.
-bool RemoveAnchoredObject(CGameCtnEditorCommon& editor, const CGameCtnAnchoredObject* item, bool removesLinkedItems);
+bool RemoveAnchoredObject(CEditedMap& map, const CGameCtnAnchoredObject* item, bool removesLinkedItems);
 // Removes the items that hang on blocks in the cells, and the items that are linked to them, as RemoveAnchoredObject
 // does with `removesLinkedItems`. Returns how many items hung on these blocks.
-u32 RemoveItemsOnBlocksInCells(CGameCtnEditorCommon& editor, const std::unordered_set<u64>& cells);
-u32 RemoveAllItems(CGameCtnEditorCommon& editor);
+u32 RemoveItemsOnBlocksInCells(CEditedMap& map, const std::unordered_set<u64>& cells);
+u32 RemoveAllItems(CEditedMap& map);
 // Lists all spots between which bodies walk. Each spot is named by its item, and by its number in this item. The ways
 // refer to a spot by its place in the list.
 using CBodySpots = std::vector<std::pair<const CGameCtnAnchoredObject*, u32>>;
@@ -50,4 +49,4 @@ private:
 };
 // Ties the items that hang on blocks to the blocks that stand in the same cells now, because blocks may have been
 // replaced. The items themselves do not move.
-void ReattachItemsToBlocks(const CGameCtnEditorCommon& editor);
+void ReattachItemsToBlocks(const CEditedMap& map);

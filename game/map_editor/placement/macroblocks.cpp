@@ -2,7 +2,6 @@
 
 #include "core/gm/gm_real.h"
 #include "core/scoped_value.h"
-#include "game/application/ctn_app.h"
 #include "game/clips/clip_group.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/blocks/waypoint_special_property.h"
@@ -36,22 +35,22 @@ bool IsMacroblockModelOffered(CGameCtnCollection& collection, CGameCtnMacroBlock
     return macroblock.Initialized = true;
 }
 
-static bool HasStockFor(const CGameCtnEditorCommon& editor, const CGameCtnMacroBlockInfo& macroblock)
+static bool HasStockFor(const CEditedMap& map, const CGameCtnMacroBlockInfo& macroblock)
 {
-    if (editor.Kind != CGameCtnEditorCommon::EMapEditor::Puzzle) return true;
+    if (map.Kind != CEditedMap::EMapEditor::Puzzle) return true;
     std::unordered_map<const CGameCtnArticle*, u32> needed;
     for (const CGameCtnMacroBlockInfo::SBlock& block : macroblock.Blocks)
-        if (!block.BlockInfo->IsPillar) ++needed[editor.Challenge->Collection->FindBlockInfoArticle(block.Ident)];
+        if (!block.BlockInfo->IsPillar) ++needed[map.Challenge->Collection->FindBlockInfoArticle(block.Ident)];
     return std::ranges::all_of(
         needed, [](const auto& each) { return each.first && each.second <= each.first->NbAvailableCurrent; });
 }
 
-SBlockPlacementCheck CanPlaceMacroblock(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock,
-                                        const GmNat3& cell, u32 dir, bool noDestruction)
+SBlockPlacementCheck CanPlaceMacroblock(CEditedMap& map, CGameCtnMacroBlockInfo& macroblock, const GmNat3& cell,
+                                        u32 dir, bool noDestruction)
 {
-    if (!IsMacroblockModelOffered(*editor.Challenge->Collection, macroblock)) return { .Dir = dir };
-    SBlockPlacementCheck check = editor.CanPlaceBlock(*macroblock.GeneratedBlockInfo, cell, dir, noDestruction);
-    if (check.CanPlace && !HasStockFor(editor, macroblock)) check.CanPlace = Refuse(&check.Reason, u"Out of stock!");
+    if (!IsMacroblockModelOffered(*map.Challenge->Collection, macroblock)) return { .Dir = dir };
+    SBlockPlacementCheck check = map.CanPlaceBlock(*macroblock.GeneratedBlockInfo, cell, dir, noDestruction);
+    if (check.CanPlace && !HasStockFor(map, macroblock)) check.CanPlace = Refuse(&check.Reason, u"Out of stock!");
     return check;
 }
 
@@ -60,8 +59,8 @@ namespace {
 // Puts the parts of a macroblock where they belong once it is turned.
 class CMacroblockPlacer {
 public:
-    CMacroblockPlacer(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock, const GmNat3& cell, u32 dir)
-        : m_Editor(editor), m_Map(*editor.Challenge), m_Grid(*m_Map.Grid), m_Macroblock(macroblock), m_Coord(cell),
+    CMacroblockPlacer(CEditedMap& map, CGameCtnMacroBlockInfo& macroblock, const GmNat3& cell, u32 dir)
+        : m_Edited(map), m_Map(*map.Challenge), m_Grid(*m_Map.Grid), m_Macroblock(macroblock), m_Coord(cell),
           m_Dir(dir), m_Size(macroblock.GetSize()), m_Place(m_Grid.GetCellGeometry().BlockLocation(cell, dir, m_Size)),
           m_WorldPlace(m_Place, m_Place.Transl - GmVec3{ 0, m_Grid.GetGroundOffset(), 0 })
     {
@@ -109,7 +108,7 @@ private:
     // Returns the lowest corner of the cells that a block will cover on the map.
     GmNat3 GetBlockCell(const CGameCtnMacroBlockInfo::SBlock& block, const CGameCtnBlockInfoVariant& variant) const;
 
-    CGameCtnEditorCommon& m_Editor;
+    CEditedMap& m_Edited;
     CGameCtnChallenge& m_Map;
     CMapGrid& m_Grid;
     CGameCtnMacroBlockInfo& m_Macroblock;
@@ -151,29 +150,29 @@ u32 CMacroblockPlacer::PlaceBlocks() const
         return std::ranges::any_of(part.GetCells(), [&](const GmNat3& cell) { return uses[GetCellKey(cell)] > 1; });
     };
     for (const SPart& part : parts)
-        if (!m_Editor.HackMixMapping && isShared(part)) ClearCells(m_Editor, { part.Variant, part.Coord, part.Dir });
+        if (!m_Edited.HackMixMapping && isShared(part)) ClearCells(m_Edited, { part.Variant, part.Coord, part.Dir });
     u32 count = 0;
     for (const SPart& part : parts) {
         const bool shares = isShared(part);
-        const CScopedValue mixes(m_Editor.HackMixMapping, m_Editor.HackMixMapping || shares);
-        const CScopedValue crosses(m_Editor.Placement->PlacesRoadsOverSameRoads, shares);
+        const CScopedValue mixes(m_Edited.HackMixMapping, m_Edited.HackMixMapping || shares);
+        const CScopedValue crosses(m_Edited.PlacesRoadsOverSameRoads, shares);
         count += PlacePart(part);
     }
-    FixTransitions(m_Editor);
+    FixTransitions(m_Edited);
     return count;
 }
 
 bool CMacroblockPlacer::PlacePart(const SPart& part) const
 {
     const CGameCtnMacroBlockInfo::SBlock& block = part.Block;
-    CGameCtnBlock* const placed = m_Editor.PlaceBlockAt(*block.BlockInfo, nullptr,
+    CGameCtnBlock* const placed = m_Edited.PlaceBlockAt(*block.BlockInfo, nullptr,
                                                         { .Coord = part.Coord,
                                                           .Dir = part.Dir,
                                                           .MobilIndex = block.MobilIndex,
                                                           .MobilVariantIndex = block.MobilVariantIndex,
                                                           .VariantIndex = block.VariantIndex,
                                                           .IsGround = block.IsGround,
-                                                          .Editable = m_Editor.IsPuzzleOrSimple() },
+                                                          .Editable = m_Edited.IsPuzzleOrSimple() },
                                                         false, false);
     if (!placed) return false;
     if (block.WaypointProperty) placed->WaypointSpecialProperty = CloneNodViaArchive(*block.WaypointProperty);
@@ -213,7 +212,7 @@ u32 CMacroblockPlacer::PlaceItems() const
                               .Roll = item.Roll,
                               .PivotIndex = item.PivotIndex };
         if (item.BlockCoord != CGameCtnMacroBlockInfo::kNoBlockCoord) place.BlockCoord = GetCell(item.BlockCoord);
-        placed.emplace_back(item.ObjectInfo ? PlaceAnchoredObject(m_Editor, *item.ObjectInfo, place) : nullptr);
+        placed.emplace_back(item.ObjectInfo ? PlaceAnchoredObject(m_Edited, *item.ObjectInfo, place) : nullptr);
         count += bool(placed.back());
         if (placed.back() && item.WaypointProperty)
             placed.back()->WaypointSpecialProperty = CloneNodViaArchive(*item.WaypointProperty);
@@ -226,7 +225,7 @@ u32 CMacroblockPlacer::PlaceItems() const
 
 void CMacroblockPlacer::AddDecals() const
 {
-    CGameScene* const scene = m_Editor.GameScene.Get();
+    CGameScene* const scene = m_Edited.GameScene.Get();
     CScene3d* const scene3d = scene && scene->Stage ? scene->GetScene() : nullptr;
     auto* const manager = scene3d ? scene3d->GetManager<CSceneDecalsManager>() : nullptr;
     CSystemFids* const folder = m_Map.Collection->FolderDecalModels.Get();
@@ -271,7 +270,7 @@ void CMacroblockPlacer::AddAnimationSlots() const
         const CPlugAnimFile* const library = m_Map.AnimLibrary.Get();
         if (!library ||
             (library->FindPhasedClip(slot.AnimId) == kNoAnimIndex && library->FindClip(slot.AnimId) == kNoAnimIndex)) {
-            m_Editor.ShowMessage(u"Spot not loaded", false);
+            m_Edited.ShowMessage(u"Spot not loaded", false);
             continue;
         }
         auto& [yaw, x, y, z, fifth, last] = slot.YawAndPosition;
@@ -318,7 +317,7 @@ void CMacroblockPlacer::AddOffZone() const
         const auto toNat = [](const GmInt3& cell) { return GmNat3{ u32(cell.x), u32(cell.y), u32(cell.z) }; };
         if (isInside) target.Boxes.push_back({ toNat(moved.Min), toNat(moved.Max) });
     }
-    OnOffZoneChanged(m_Editor);
+    m_Edited.Changes.OffZone = true;
 }
 
 // Adds the points of `added` to `lane`, so that the given ends of both meet.
@@ -357,32 +356,33 @@ void InsertMacroblockTrafficSplines(CPlugTrafficGraph& graph, const CGameCtnMacr
     }
 }
 
-bool PlaceMacroblock(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock, const GmNat3& cell, u32 dir,
+bool PlaceMacroblock(CEditedMap& map, CGameCtnMacroBlockInfo& macroblock, const GmNat3& cell, u32 dir,
                      bool noDestruction)
 {
-    CGameCtnChallenge& map = *editor.Challenge;
+    CGameCtnChallenge& challenge = *map.Challenge;
     const CMwNodRef<CGameCtnMacroBlockInfo> held = &macroblock;
-    if (!IsMacroblockModelOffered(*map.Collection, macroblock) || !map.Grid->IsInSize(cell)) return false;
-    const CMapExtrasRecorder loose(editor);
+    if (!IsMacroblockModelOffered(*challenge.Collection, macroblock) || !challenge.Grid->IsInSize(cell)) return false;
+    const CMapExtrasRecorder loose(map);
     const CGameCtnBlockInfoVariantGround& ground = *macroblock.GeneratedBlockInfo->VariantBaseGround;
     const bool shapesTerrain = macroblock.IsGround && ground.ShouldPlaceAutoTerrain(true);
-    if (shapesTerrain && !ShapeTerrainForBlock(editor, { ground, cell, dir },
-                                               noDestruction || editor.HackForceTerrainBulldozeForbidden, true)) {
-        editor.ShowMessage(u"Could not terraform to place the Macroblock.");
-        FixTransitions(editor);
+    if (shapesTerrain && !ShapeTerrainForBlock(map, { ground, cell, dir },
+                                               noDestruction || map.HackForceTerrainBulldozeForbidden, true)) {
+        map.ShowMessage(u"Could not terraform to place the Macroblock.");
+        FixTransitions(map);
         return false;
     }
-    const CMacroblockPlacer placer(editor, macroblock, cell, dir);
+    const CMacroblockPlacer placer(map, macroblock, cell, dir);
     bool isAnything = placer.PlaceBlocks() > 0 || shapesTerrain;
     placer.ApplySkins();
     placer.ApplyEventCards();
     isAnything |= placer.PlaceItems() > 0;
     if (!isAnything && !(macroblock.Blocks.empty() && macroblock.Items.empty())) return false;
-    if (map.Traffic.Graph) InsertMacroblockTrafficSplines(*map.Traffic.Graph, macroblock, placer.GetWorldPlace());
+    if (challenge.Traffic.Graph)
+        InsertMacroblockTrafficSplines(*challenge.Traffic.Graph, macroblock, placer.GetWorldPlace());
     placer.AddDecals();
-    placer.AddClips(map.ClipGroupInGame, macroblock.ClipGroupInGame);
-    placer.AddClips(map.ClipGroupEndRace, macroblock.ClipGroupEndRace);
-    placer.AddClips(map.ClipGroupGamePlay, macroblock.ClipGroupGamePlay);
+    placer.AddClips(challenge.ClipGroupInGame, macroblock.ClipGroupInGame);
+    placer.AddClips(challenge.ClipGroupEndRace, macroblock.ClipGroupEndRace);
+    placer.AddClips(challenge.ClipGroupGamePlay, macroblock.ClipGroupGamePlay);
     placer.AddAnimationSlots();
     placer.AddOffZone();
     return true;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/map_editor/editor_common.h"
+#include "game/map_editor/placement/edited_map.h"
 
 class CPlugTrafficGraph;
 
@@ -8,11 +8,11 @@ class CPlugTrafficGraph;
 // Returns false if the environment lacks some of the models.
 bool IsMacroblockModelOffered(CGameCtnCollection& collection, CGameCtnMacroBlockInfo& macroblock);
 
-SBlockPlacementCheck CanPlaceMacroblock(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock,
-                                        const GmNat3& cell, u32 dir, bool noDestruction = false);
+SBlockPlacementCheck CanPlaceMacroblock(CEditedMap& map, CGameCtnMacroBlockInfo& macroblock, const GmNat3& cell,
+                                        u32 dir, bool noDestruction = false);
 // Places a macroblock with all that belongs to it. The caller has asked CanPlaceMacroblock before. Returns false if no
 // part of it could be placed.
-bool PlaceMacroblock(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock, const GmNat3& cell, u32 dir,
+bool PlaceMacroblock(CEditedMap& map, CGameCtnMacroBlockInfo& macroblock, const GmNat3& cell, u32 dir,
                      bool noDestruction = false);
 // Adds the lanes of a macroblock to `graph`. Where one ends at the end of a lane that is there already, both become one
 // lane.

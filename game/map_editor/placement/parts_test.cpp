@@ -53,9 +53,9 @@ TEST_F(PlacedParts, RoadsArePlacedInStraightLines)
         for (u32 side = 0; side < 4; ++side) variant->BlockUnitInfos[0]->SetClip(side, roadClip);
     CGameCtnBlockInfoRoad& road = *Environment.Road;
     Edit->SelectBlockModel(&road);
-    EXPECT_FALSE(CanPlaceRoadBlocks(*Edit, road, { 10, 2, 10 }, { 13, 2, 12 }));
-    EXPECT_TRUE(CanPlaceRoadBlocks(*Edit, road, { 10, 2, 10 }, { 13, 2, 10 }));
-    EXPECT_TRUE(PlaceRoadBlocks(*Edit, road, { 10, 2, 10 }, { 13, 2, 12 }));
+    EXPECT_FALSE(CanPlaceRoadBlocks(Edit->Map, road, { 10, 2, 10 }, { 13, 2, 12 }, kNorth));
+    EXPECT_TRUE(CanPlaceRoadBlocks(Edit->Map, road, { 10, 2, 10 }, { 13, 2, 10 }, kNorth));
+    EXPECT_TRUE(PlaceRoadBlocks(Edit->Map, road, { 10, 2, 10 }, { 13, 2, 12 }, kNorth));
     const auto list = [&] {
         std::string cells;
         for (const auto& block : Map->Blocks)
@@ -73,59 +73,58 @@ TEST_F(PlacedParts, RoadsArePlacedInStraightLines)
     }
     std::vector<const CGameCtnBlock*> before;
     for (u32 x = 10; x <= 13; ++x) before.push_back(Grid().GetBlockAt({ x, 2, 10 }));
-    EXPECT_FALSE(PlaceRoadBlocks(*Edit, road, { 10, 2, 10 }, { 13, 2, 10 }));
+    EXPECT_FALSE(PlaceRoadBlocks(Edit->Map, road, { 10, 2, 10 }, { 13, 2, 10 }, kNorth));
     for (u32 x = 10; x <= 13; ++x) EXPECT_EQ(Grid().GetBlockAt({ x, 2, 10 }), before[x - 10]);
-    EXPECT_TRUE(PlaceRoadBlocks(*Edit, road, { 9, 2, 10 }, { 13, 2, 10 })) << "the first one is new";
+    EXPECT_TRUE(PlaceRoadBlocks(Edit->Map, road, { 9, 2, 10 }, { 13, 2, 10 }, kNorth)) << "the first one is new";
 
     const auto lamp = AddItem("Lamp", {});
-    ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .BlockCoord = { 13, 2, 10 } }));
+    ASSERT_TRUE(PlaceAnchoredObject(Edit->Map, *lamp, { .BlockCoord = { 13, 2, 10 } }));
     const CMwNodRef<CGameWaypointSpecialProperty> property = new CGameWaypointSpecialProperty;
     Grid().GetBlockAt({ 13, 2, 10 })->WaypointSpecialProperty = property;
-    EXPECT_TRUE(PlaceRoadBlocks(*Edit, road, { 13, 2, 10 }, { 13, 2, 12 }));
+    EXPECT_TRUE(PlaceRoadBlocks(Edit->Map, road, { 13, 2, 10 }, { 13, 2, 12 }, kNorth));
     EXPECT_EQ(Grid().GetBlockAt({ 13, 2, 10 })->WaypointSpecialProperty, property);
     EXPECT_EQ(Map->AnchoredObjects.size(), 1u) << "what stands on a road that is joined";
 }
 
-// When a road is removed, the road beside it is adapted and stays, even in an editor whose CanPlaceBlock refuses all
-// blocks.
+// When a road is removed, the road beside it is adapted and stays, even if no roads are left in stock.
 TEST_F(PlacedParts, NeighbouringRoadsAdaptEvenIfPlacingIsRefused)
 {
-    class CRefusingEditor : public CSweepingEditor {
-    public:
-        SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo&, const GmNat3&, u32, bool) override { return {}; }
-    };
     const auto roadClip = AddModel<CGameCtnBlockInfoClip>("RoadClip");
     for (CGameCtnBlockInfoVariant* variant : Environment.Road->GetVariants())
         for (u32 side = 0; side < 4; ++side) variant->BlockUnitInfos[0]->SetClip(side, roadClip);
     Edit->SelectBlockModel(Environment.Road.Get());
-    ASSERT_TRUE(PlaceRoadBlocks(*Edit, *Environment.Road, { 4, 2, 4 }, { 6, 2, 4 }));
-    Use(new CRefusingEditor);
-    EXPECT_TRUE(Edit->RemoveBlock(*Grid().GetBlockAt({ 4, 2, 4 }), true));
+    ASSERT_TRUE(PlaceRoadBlocks(Edit->Map, *Environment.Road, { 4, 2, 4 }, { 6, 2, 4 }, kNorth));
+    for (const u32 x : { 4, 5, 6 }) Grid().GetBlockAt({ x, 2, 4 })->Flags.Editable = true;
+    Use(new CTestMapEditor(CGameCtnEditorCommon::EMapEditor::Puzzle));
+    ASSERT_FALSE(Edit->Map.CanPlaceBlock(*Environment.Road, { 8, 2, 8 }, kNorth, false).CanPlace);
+    EXPECT_TRUE(Edit->Map.RemoveBlock(*Grid().GetBlockAt({ 4, 2, 4 }), true));
     EXPECT_TRUE(Grid().GetBlockAt({ 5, 2, 4 })->IsKind(EBlockKind::Road));
 }
 
 TEST_F(PlacedParts, PlacedItemsKeepTheirPositionOnceReloaded)
 {
     const auto lamp = AddItem("Lamp", { 4, 4, 4 }), other = AddItem("Other", { 6, 6, 6 });
-    CGameCtnAnchoredObject* const first = PlaceAnchoredObject(*Edit, *lamp, { .Position = { 40, 20, 40 } });
-    EXPECT_EQ(PlaceAnchoredObject(*Edit, *lamp, { .Position = { 44, 20, 40 } }, nullptr, true)->GetLinkedObjects(),
+    CGameCtnAnchoredObject* const first = PlaceAnchoredObject(Edit->Map, *lamp, { .Position = { 40, 20, 40 } });
+    EXPECT_EQ(PlaceAnchoredObject(Edit->Map, *lamp, { .Position = { 44, 20, 40 } }, nullptr, true)->GetLinkedObjects(),
               std::vector{ first });
-    EXPECT_TRUE(
-        PlaceAnchoredObject(*Edit, *other, { .Position = { 35, 20, 40 } }, nullptr, true)->GetLinkedObjects().empty());
-    Edit->SweepObjects(false);
+    EXPECT_TRUE(PlaceAnchoredObject(Edit->Map, *other, { .Position = { 35, 20, 40 } }, nullptr, true)
+                    ->GetLinkedObjects()
+                    .empty());
+    Edit->Sweep(ESweep::Objects, false);
 
     const auto flag = AddItem("Flag", {});
     flag->Flags.IsFreelyAnchorable = false;
     CGameCtnBlock* const house = Place(*Environment.House, { 4, 2, 4 }, kEast);
     CGameCtnBlock* const high = Place(*Environment.House, { 9, 8, 9 });
     ASSERT_TRUE(house && high);
-    EXPECT_EQ(PlaceAnchoredObject(*Edit, *flag, { .BlockCoord = { 4, 2, 4 } }), nullptr);
+    EXPECT_EQ(PlaceAnchoredObject(Edit->Map, *flag, { .BlockCoord = { 4, 2, 4 } }), nullptr);
     const GmNat3 cells[] = { { 4, 2, 4 }, { 9, 8, 10 } }; // the second cell has only the clip of the house beside it
     ASSERT_TRUE(Grid().GetBlockAt(cells[1]) && Grid().GetBlockAt(cells[1])->IsClip());
     std::vector<GmVec3> points;
     for (const GmNat3& cell : cells) {
         const GmVec3 point = Grid().CoordToWorld(cell) + GmVec3{ 3, 1, -5 };
-        const auto* const item = PlaceAnchoredObject(*Edit, *lamp, { .BlockCoord = cell, .Position = point, .Yaw = 1 });
+        const auto* const item =
+            PlaceAnchoredObject(Edit->Map, *lamp, { .BlockCoord = cell, .Position = point, .Yaw = 1 });
         ASSERT_TRUE(item);
         EXPECT_LT(Length(item->GetPosition() - point), 1e-3f);
         points.push_back(point);
@@ -135,9 +134,9 @@ TEST_F(PlacedParts, PlacedItemsKeepTheirPositionOnceReloaded)
     ASSERT_EQ(loaded->AnchoredObjects.size(), 2u);
     for (u32 i = 0; i < 2; ++i) EXPECT_LT(Length(loaded->AnchoredObjects[i]->GetPosition() - points[i]), 1e-3f) << i;
 
-    Edit->RemoveBlock(*house, true);
+    Edit->Map.RemoveBlock(*house, true);
     EXPECT_EQ(Map->AnchoredObjects.size(), 1u);
-    Edit->RemoveBlock(*high, true);
+    Edit->Map.RemoveBlock(*high, true);
     EXPECT_EQ(Map->AnchoredObjects.size(), 0u) << "the clip went, too";
 }
 
@@ -153,9 +152,9 @@ TEST_F(PlacedParts, ItemsStayInPlaceWhileBlocksArePlacedAndRemoved)
         CGameCtnBlock* const block = Grid().GetBlockAt(cell);
         const u32 choice = pick(4);
         if (choice == 0 && block)
-            Edit->RemoveBlock(*block, true);
+            Edit->Map.RemoveBlock(*block, true);
         else if (choice == 1)
-            PlaceAnchoredObject(*Edit, *lamp, { .BlockCoord = cell, .Position = Grid().CoordToWorld(cell) });
+            PlaceAnchoredObject(Edit->Map, *lamp, { .BlockCoord = cell, .Position = Grid().CoordToWorld(cell) });
         else
             Place(*models[pick(3)], cell, pick(4));
         if (step % 20 != 19) continue;
@@ -174,14 +173,14 @@ TEST_F(PlacedParts, LinkedItemsStayUntilTheirLastBlockIsRemoved)
     const auto lamp = AddItem("Lamp", {});
     CGameCtnBlock* const houses[] = { Place(*Environment.House, { 4, 2, 4 }), Place(*Environment.House, { 8, 2, 8 }) };
     const auto add = [&](const GmNat3& cell, CGameCtnAnchoredObject* linked) {
-        return PlaceAnchoredObject(*Edit, *lamp, { .BlockCoord = cell }, linked);
+        return PlaceAnchoredObject(Edit->Map, *lamp, { .BlockCoord = cell }, linked);
     };
     CGameCtnAnchoredObject* const free = add(CGameCtnAnchoredObject::kNoCell, add({ 4, 2, 4 }, nullptr));
     add({ 8, 2, 8 }, free);
     add(CGameCtnAnchoredObject::kNoCell, nullptr); // an item that hangs on no block and is linked to no other item
-    Edit->RemoveBlock(*houses[0], true);
+    Edit->Map.RemoveBlock(*houses[0], true);
     EXPECT_EQ(Map->AnchoredObjects.size(), 3u);
-    Edit->RemoveBlock(*houses[1], true);
+    Edit->Map.RemoveBlock(*houses[1], true);
     EXPECT_EQ(Map->AnchoredObjects.size(), 1u);
 }
 
@@ -197,9 +196,9 @@ TEST_F(PlacedParts, MacroblocksTurnAsAWhole)
     const GmNat3 size = village->GetSize(), corner{ 6, 6, 6 };
     for (u32 dir = 0; dir < 4; ++dir) {
         SCOPED_TRACE(dir);
-        const SBlockPlacementCheck check = CanPlaceMacroblock(*Edit, *village, corner, dir);
+        const SBlockPlacementCheck check = CanPlaceMacroblock(Edit->Map, *village, corner, dir);
         ASSERT_TRUE(check.CanPlace) << ToUtf8(check.Reason);
-        ASSERT_TRUE(PlaceMacroblock(*Edit, *village, corner, dir));
+        ASSERT_TRUE(PlaceMacroblock(Edit->Map, *village, corner, dir));
         for (const CGameCtnMacroBlockInfo::SBlock& block : village->Blocks)
             for (u32 unit = 0; unit < block.GetVariant()->BlockUnitInfos.size(); ++unit) {
                 const GmNat3 inside = CMapGrid::GetUnitCell(*block.GetVariant(), unit, block.Coord, block.Dir);
@@ -212,12 +211,12 @@ TEST_F(PlacedParts, MacroblocksTurnAsAWhole)
         ASSERT_EQ(Map->AnchoredObjects.size(), 1u);
         const float yaws[] = { 0, -1.570796f, -3.141593f, 1.570796f };
         EXPECT_NEAR(Map->AnchoredObjects[0]->Yaw, yaws[dir], 1e-5f);
-        EXPECT_TRUE(Edit->SuperSweep(false));
+        EXPECT_TRUE(Edit->Sweep(ESweep::All, false));
     }
     village->Blocks[0].Ident.Id = CMwId("Nothing");
     village->Disconnect();
-    EXPECT_FALSE(CanPlaceMacroblock(*Edit, *village, corner, kNorth).CanPlace);
-    EXPECT_FALSE(PlaceMacroblock(*Edit, *village, corner, kNorth));
+    EXPECT_FALSE(CanPlaceMacroblock(Edit->Map, *village, corner, kNorth).CanPlace);
+    EXPECT_FALSE(PlaceMacroblock(Edit->Map, *village, corner, kNorth));
 }
 
 // The author of a macroblock may have put several blocks into one cell. Users to whom the editor does not allow this
@@ -228,7 +227,7 @@ TEST_F(PlacedParts, PartsOfMacroblocksMayShareACell)
     village->Blocks = { { .Ident = Environment.Tower->Ident }, { .Ident = Environment.House->Ident } };
     ASSERT_TRUE(IsMacroblockModelOffered(*Environment.Ground.Collection, *village));
     ASSERT_TRUE(Place(*Environment.Road, { 6, 6, 6 }));
-    ASSERT_TRUE(PlaceMacroblock(*Edit, *village, { 6, 6, 6 }, kNorth));
+    ASSERT_TRUE(PlaceMacroblock(Edit->Map, *village, { 6, 6, 6 }, kNorth));
     std::string placed;
     for (const auto& block : Map->Blocks)
         if (!block->IsTerrain() && !block->IsClip()) placed += block->Identifier.Id.GetText() + ' ';
@@ -250,7 +249,7 @@ TEST_F(PlacedParts, MacroblocksTurnTheirDecals)
     const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;
     yard->Blocks = { { .Ident = Environment.House->Ident } };
     yard->DecalSet.SetDecals({ decal }, {}, folder);
-    ASSERT_TRUE(PlaceMacroblock(*Edit, *yard, { 6, 6, 6 }, kSouth));
+    ASSERT_TRUE(PlaceMacroblock(Edit->Map, *yard, { 6, 6, 6 }, kSouth));
     const auto& placed = stage.Game->Stage->Decals->GetBitmapDecals();
     ASSERT_EQ(placed.size(), 1u);
     EXPECT_LT(Length(placed[0].Location.Transl - GmVec3{ 7 * 32 - 1, 6 * 8 + 2, 7 * 32 }), 1e-3f);
@@ -263,7 +262,7 @@ TEST_F(PlacedParts, MacroblocksBringTheirOffZones)
     yard->Blocks = { { .Ident = Environment.House->Ident } };
     yard->OutOfZoneVolume.Steps = Map->OutOfZoneVolume.Steps;
     yard->OutOfZoneVolume.Boxes = { { { 0x80000000, 0, 0 }, { 0x7FFFFFFF, 0, 0x80000000 } }, { {}, {} } };
-    ASSERT_TRUE(PlaceMacroblock(*Edit, *yard, { 6, 6, 6 }, kSouth));
+    ASSERT_TRUE(PlaceMacroblock(Edit->Map, *yard, { 6, 6, 6 }, kSouth));
     EXPECT_EQ(Map->OutOfZoneVolume.Boxes.size(), 1u);
 }
 
@@ -278,7 +277,7 @@ TEST_F(PlacedParts, MacroblocksNeedTheirGround)
         camp->AutoTerrains[x]->CreateGenealogy(CMwId(x ? "Rock" : "Shore"), x ? 0 : 13, kNorth);
     }
     const size_t count = Map->Blocks.size();
-    EXPECT_FALSE(PlaceMacroblock(*Edit, *camp, { 6, 2, 6 }, kNorth));
+    EXPECT_FALSE(PlaceMacroblock(Edit->Map, *camp, { 6, 2, 6 }, kNorth));
     EXPECT_EQ(Map->Blocks.size(), count);
 }
 
@@ -294,14 +293,14 @@ TEST_F(PlacedParts, LanesJoinAtTheirEndsAndSplitAtRemovedBlocks)
 
     CGameCtnBlock* house = Place(*Environment.House, { 1, 2, 0 });
     ASSERT_TRUE(house);
-    Edit->RemoveBlock(*house, true);
+    Edit->Map.RemoveBlock(*house, true);
     EXPECT_EQ(DescribeLanes(), "0 32 | 64 96 | ");
     EXPECT_EQ(Graph().FlowDescriptors[1]->Speed, 7);
     Graph().AddSpline(Lane({ 112, 336 }).Get(), new CPlugTrafficFlowDescriptor);
     for (const u32 x : { 5, 6, 7, 8 }) { // no point of the lanes lies in these cells
         house = Place(*Environment.House, { x, 2, 0 });
         ASSERT_TRUE(house);
-        Edit->RemoveBlock(*house, true);
+        Edit->Map.RemoveBlock(*house, true);
         EXPECT_EQ(DescribeLanes(), "0 32 | 64 96 | 112 336 | ") << x;
     }
     Graph().RemoveSpline(2);
@@ -313,14 +312,14 @@ TEST_F(PlacedParts, LanesJoinAtTheirEndsAndSplitAtRemovedBlocks)
     Graph().AddSpline(loop.Get(), new CPlugTrafficFlowDescriptor);
     house = Place(*Environment.House, { 2, 2, 0 });
     ASSERT_TRUE(house);
-    Edit->RemoveBlock(*house, true);
+    Edit->Map.RemoveBlock(*house, true);
     EXPECT_EQ(DescribeLanes(), "112 112 16 48 | ") << "one lane, which goes on where the loop began";
 }
 
 TEST_F(PlacedParts, SweepsSaveOnlyIfTheyRemoveSomething)
 {
     const auto lamp = AddItem("Lamp", {});
-    PlaceAnchoredObject(*Edit, *lamp, {});
+    PlaceAnchoredObject(Edit->Map, *lamp, {});
     Editor->TakeLog();
     Click("SuperSweepAndSave");
     EXPECT_EQ(Editor->TakeLog(), "save,");
@@ -331,7 +330,7 @@ TEST_F(PlacedParts, SweepsSaveOnlyIfTheyRemoveSomething)
     Place(*Environment.House, { 4, 2, 4 });
     Map->SetAuthorResult(1000, 0);
     Map->IsModified = false;
-    EXPECT_TRUE(Edit->SweepBlocks(false));
+    EXPECT_TRUE(Edit->Sweep(ESweep::Blocks, false));
     EXPECT_TRUE(Map->IsModified && !Map->IsValidated());
 
     Place(*Environment.House, { 4, 2, 4 }), Place(*Environment.House, { 8, 2, 8 });
@@ -342,22 +341,4 @@ TEST_F(PlacedParts, SweepsSaveOnlyIfTheyRemoveSomething)
     EXPECT_TRUE(Grid().GetBlockAt({ 4, 2, 4 })->IsTerrain());
     EXPECT_FALSE(Grid().GetBlockAt({ 8, 2, 8 })->IsTerrain());
     EXPECT_EQ(Map->OutOfZoneVolume.Boxes.size(), 1u);
-}
-
-// A sweep ends even if some blocks cannot be removed.
-TEST_F(PlacedParts, SweepsEndEvenIfABlockCannotBeRemoved)
-{
-    class CKeepingEditor : public CSweepingEditor {
-    public:
-        bool RemoveBlock(CGameCtnBlock&, bool) override { return false; }
-        bool RemoveBlockRaw(CGameCtnBlock& block, bool fixes, bool pillars) override
-        {
-            return block.Coord.x != 4 && CSweepingEditor::RemoveBlockRaw(block, fixes, pillars);
-        }
-    };
-    Use(new CKeepingEditor);
-    Place(*Environment.House, { 4, 2, 4 }), Place(*Environment.House, { 8, 2, 8 });
-    EXPECT_TRUE(Edit->SweepBlocks(false));
-    EXPECT_FALSE(Edit->SweepBlocks(false));
-    EXPECT_FALSE(Grid().GetBlockAt({ 4, 2, 4 })->IsTerrain());
 }

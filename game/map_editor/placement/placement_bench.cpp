@@ -31,7 +31,8 @@ static double MeasureHill(u32 size)
     const CGameCtnZone* const zone = stage.Environment.Ground.Collection->FindZone(CMwId("Cliff"));
     return MeasureProcessorTime([&] {
         const GmNat3 end{ 19 + size, 2, 19 + size };
-        if (!PlaceTerrainBlocks(*stage.Edit, *zone->GetBlockInfo(), { 20, 2, 20 }, end, false).HasChanged) std::abort();
+        if (!PlaceTerrainBlocks(stage.Edit->Map, *zone->GetBlockInfo(), { 20, 2, 20 }, end, false).HasChanged)
+            std::abort();
     });
 }
 COMPARISON(HillOf120By120, MeasureHill, 30, 120);
@@ -45,8 +46,8 @@ static double MeasureMacroblock(u32 count)
             { .Ident = stage.Environment.Road->Ident, .Coord = { i % 100, i / 10000, i / 100 % 100 } });
     return MeasureProcessorTime([&] {
         const GmNat3 corner{ 5, 6, 5 };
-        if (!CanPlaceMacroblock(*stage.Edit, *city, corner, kEast).CanPlace ||
-            !PlaceMacroblock(*stage.Edit, *city, corner, kEast))
+        if (!CanPlaceMacroblock(stage.Edit->Map, *city, corner, kEast).CanPlace ||
+            !PlaceMacroblock(stage.Edit->Map, *city, corner, kEast))
             std::abort();
     });
 }
@@ -59,9 +60,9 @@ static double MeasureSweep(u32 count)
     CGameCtnBlockInfo& road = *stage.Environment.Road;
     for (u32 i = 0; i < count; ++i) {
         const GmNat3 cell{ i % 140 + 5, 2, i / 140 + 5 };
-        stage.Edit->PlaceBlockRaw(road, nullptr, { .Coord = cell, .IsGround = true }, false);
+        stage.Edit->Map.PlaceBlockRaw(road, nullptr, { .Coord = cell, .IsGround = true }, false);
         if (i % 4 == 0)
-            PlaceAnchoredObject(*stage.Edit, *lamp,
+            PlaceAnchoredObject(stage.Edit->Map, *lamp,
                                 { .BlockCoord = cell, .Position = stage.Grid().CoordToWorld(cell) });
         if (i % 20 != 0) continue;
         const CMwNodRef<CPlugSpline3D> lane = new CPlugSpline3D;
@@ -69,6 +70,6 @@ static double MeasureSweep(u32 count)
             lane->AddPoint(stage.Grid().CoordToWorld(cell) + GmVec3{ end - 16, 1, 0 });
         stage.Map->Traffic.Graph->AddSpline(lane.Get(), new CPlugTrafficFlowDescriptor);
     }
-    return MeasureProcessorTime([&] { stage.Edit->SuperSweep(false); });
+    return MeasureProcessorTime([&] { stage.Edit->Sweep(ESweep::All, false); });
 }
 COMPARISON(SweepOf20000, MeasureSweep, 2000, 20000);

@@ -14,10 +14,10 @@ bool Refuse(CFastStringInt* message, std::u16string_view reason)
     return false;
 }
 
-static bool CheckVariant(const CGameCtnEditorCommon& editor, const SPlacementRequest& request,
+static bool CheckVariant(const CEditedMap& map, const SPlacementRequest& request,
                          const CMapGrid::SPlacedVariant& placed, bool isFirstGround, CFastStringInt* message)
 {
-    const CPlacementRules rules(GetGrid(editor), placed);
+    const CPlacementRules rules(GetGrid(map), placed);
     if (!rules.IsVariantBoxInMap()) return Refuse(message, u"The block is out of the construction area.");
     const auto* const ground =
         placed.Variant.IsGround() ? static_cast<const CGameCtnBlockInfoVariantGround*>(&placed.Variant) : nullptr;
@@ -25,14 +25,14 @@ static bool CheckVariant(const CGameCtnEditorCommon& editor, const SPlacementReq
         if (!rules.CheckHeightsAndTerrain(message)) return false;
     } else if (const SGroundPlacement place{ *ground, placed.Coord, placed.Dir };
                request.NoDestruction || ground->AutoTerrainPlaceType == EAutoTerrainPlace::DoNotDestroy) {
-        if (!CheckTerrainNoDestruction(editor, place, message)) return false;
-    } else if (!CheckTerrainZones(editor, place, message))
+        if (!CheckTerrainNoDestruction(map, place, message)) return false;
+    } else if (!CheckTerrainZones(map, place, message))
         return false;
-    if (!request.IgnoresBlocks && !rules.CheckReplacement(editor.IsPuzzleOrSimple(), message)) return false;
+    if (!request.IgnoresBlocks && !rules.CheckReplacement(map.IsPuzzleOrSimple(), message)) return false;
     return rules.CheckClips(isFirstGround, message);
 }
 
-SBlockPlacementCheck CheckBlockPlacement(const CGameCtnEditorCommon& editor, const SPlacementRequest& request)
+SBlockPlacementCheck CheckBlockPlacement(const CEditedMap& map, const SPlacementRequest& request)
 {
     const CGameCtnBlockInfo& model = request.Model;
     SBlockPlacementCheck check{ .Dir = request.Dir, .IsGround = true };
@@ -49,14 +49,13 @@ SBlockPlacementCheck CheckBlockPlacement(const CGameCtnEditorCommon& editor, con
             if (!variant || variant->IsObsoleteOrFake()) continue;
             hasVariants |= !variant->BlockUnitInfos.empty();
             for (const u32 dir : variant->GetAllowedDirs(request.Dir)) {
-                if (CheckVariant(editor, request, { *variant, request.Coord, dir }, isGround && index == 0,
-                                 &check.Reason))
+                if (CheckVariant(map, request, { *variant, request.Coord, dir }, isGround && index == 0, &check.Reason))
                     return { .CanPlace = true, .Dir = dir, .IsGround = isGround, .VariantIndex = index };
             }
         }
     }
 
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(map);
     check.IsGround = grid.IsGroundPlacement(&model, request.Coord, request.Dir);
     check.VariantIndex = check.IsGround ? u32(std::max(FindGroundVariantForTerrain(grid, model, request.Coord), 0)) : 0;
     const CGameCtnBlockInfoVariantGround& ground = *model.VariantBaseGround;
@@ -85,11 +84,10 @@ SPillarColumn GetPillarColumn(const CMapGrid& grid, const CMapGrid::SPlacedVaria
 // variant of `block` lets the pillar pass. For two sorts of blocks, another variant that does so is enough: a classic
 // block is placed again in that variant, and a block that the user cannot change stays, while the pillar leaves out its
 // cell.
-static bool LetsPillarPass(const CGameCtnEditorCommon& editor, const CGameCtnBlock* block,
-                           const CGameCtnBlockInfo& pillar, u32 dir)
+static bool LetsPillarPass(const CEditedMap& map, const CGameCtnBlock* block, const CGameCtnBlockInfo& pillar, u32 dir)
 {
     if (!block || !block->BlockInfo) return false;
-    const bool remains = block->IsKind(EBlockKind::Classic) || IsBlockFixed(editor, *block);
+    const bool remains = block->IsKind(EBlockKind::Classic) || IsBlockFixed(map, *block);
     return block->BlockInfo.Get() == &pillar ||
            std::ranges::any_of(block->BlockInfo->GetVariants(), [&](const auto* variant) {
                return variant->IsGround() == block->Flags.IsGround && variant->IsReplacedBy(pillar, block->Dir, dir) &&
@@ -97,9 +95,9 @@ static bool LetsPillarPass(const CGameCtnEditorCommon& editor, const CGameCtnBlo
            });
 }
 
-static bool CheckPillars(const CGameCtnEditorCommon& editor, const CMapGrid::SPlacedVariant& placed)
+static bool CheckPillars(const CEditedMap& map, const CMapGrid::SPlacedVariant& placed)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(map);
     const bool isReplacing = placed.Variant.FindFirstReplacementUnit();
     for (u32 unit = 0; unit < placed.Variant.BlockUnitInfos.size(); ++unit) {
         const CGameCtnBlockInfo* const pillar = placed.Variant.BlockUnitInfos[unit]->PillarBlockInfo.Get();
@@ -107,9 +105,8 @@ static bool CheckPillars(const CGameCtnEditorCommon& editor, const CMapGrid::SPl
         const auto [bottom, end, dir] = GetPillarColumn(grid, placed, unit);
         if (end <= bottom.y) continue; // the unit stands on the ground, and needs no pillar
         const auto check = [&](const GmNat3& cell) {
-            const bool passes = isReplacing || LetsPillarPass(editor, grid.GetBlockAt(cell), *pillar, dir);
-            return CheckBlockPlacement(editor,
-                                       { .Model = *pillar, .Coord = cell, .Dir = dir, .IgnoresBlocks = passes });
+            const bool passes = isReplacing || LetsPillarPass(map, grid.GetBlockAt(cell), *pillar, dir);
+            return CheckBlockPlacement(map, { .Model = *pillar, .Coord = cell, .Dir = dir, .IgnoresBlocks = passes });
         };
         const SBlockPlacementCheck lowest = check(bottom);
         const CGameCtnBlockInfoVariant* const variant = pillar->GetVariant(lowest.IsGround, lowest.VariantIndex);
@@ -120,31 +117,40 @@ static bool CheckPillars(const CGameCtnEditorCommon& editor, const CMapGrid::SPl
     return true;
 }
 
-SBlockPlacementCheck CGameCtnEditorCommon::CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
-                                                         bool noDestruction)
+SBlockPlacementCheck CEditedMap::FitBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction)
 {
-    if (!Challenge || !Challenge->Grid) return { .Dir = dir, .IsGround = true, .VariantIndex = 0 };
-    if (Placement->IsInternal || HackMixMapping || Modes.IsEditingBlockModel())
+    if (HackMixMapping || BlockEditor_PreviewBlockInfo)
         return { .CanPlace = true, .Dir = dir, .IsGround = true, .VariantIndex = 0 };
-    SPlacementState::SMemo& memo = Placement->Memo;
-    if (memo.Model.Get() == &model && memo.Coord == cell && memo.Dir == dir) return memo.Answer;
-
     noDestruction |= HackForceTerrainBulldozeForbidden;
+    if (Memo.Model.Get() == &model && Memo.Coord == cell && Memo.Dir == dir && Memo.NoDestruction == noDestruction)
+        return Memo.Answer;
+
     SBlockPlacementCheck check =
         CheckBlockPlacement(*this, { .Model = model, .Coord = cell, .Dir = dir, .NoDestruction = noDestruction });
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
     if (check.CanPlace && variant && !CheckPillars(*this, { *variant, cell, check.Dir }))
         check.CanPlace = Refuse(&check.Reason, u"The block's pillars cannot be placed.");
-    memo = { &model, cell, dir, check };
+    Memo = { &model, cell, dir, noDestruction, check };
     return check;
 }
 
-bool CanPlaceBlockInRect(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to)
+SBlockPlacementCheck CEditedMap::CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
+                                               bool noDestruction)
 {
-    const CMapGrid& grid = GetGrid(editor);
-    if (!grid.IsInSize(from) || !grid.IsInSize(to) || editor.IsOutOfStock(model, from, to)) return false;
+    SBlockPlacementCheck check = FitBlock(model, cell, dir, noDestruction);
+    if (!IsOutOfStock(*this, model, cell, cell)) return check;
+    // The block is refused, but `check` keeps its variant, which the cursor still shows.
+    check.CanPlace = Refuse(&check.Reason, u"Out of stock!");
+    check.Dir = dir;
+    return check;
+}
+
+bool CanPlaceBlockInRect(CEditedMap& map, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to, u32 dir)
+{
+    const CMapGrid& grid = GetGrid(map);
+    if (!grid.IsInSize(from) || !grid.IsInSize(to) || IsOutOfStock(map, model, from, to)) return false;
     for (u32 x = std::min(from.x, to.x); x <= std::max(from.x, to.x); ++x)
         for (u32 z = std::min(from.z, to.z); z <= std::max(from.z, to.z); ++z)
-            if (!editor.CanPlaceBlock(model, { x, to.y, z }, GetCursorDir(editor), false).CanPlace) return false;
+            if (!map.CanPlaceBlock(model, { x, to.y, z }, dir, false).CanPlace) return false;
     return true;
 }

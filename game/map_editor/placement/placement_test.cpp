@@ -78,10 +78,10 @@ TEST_F(Placement, ReplacingBlockTakesTheFirstAllowedDirection)
         ASSERT_TRUE(block);
         variant.BlockUnitInfos[0]->ReplacementDir = replaced;
         variant.MultiDir = tried;
-        const SBlockPlacementCheck check = Edit->CanPlaceBlock(*gate, { 4, 2, 4 }, kEast, false);
+        const SBlockPlacementCheck check = Edit->Map.CanPlaceBlock(*gate, { 4, 2, 4 }, kEast, false);
         EXPECT_EQ(check.CanPlace ? kNames[check.Dir] : "", answer);
         EXPECT_EQ(check.Reason.empty(), check.CanPlace);
-        EXPECT_TRUE(Edit->RemoveBlock(*block, true));
+        EXPECT_TRUE(Edit->Map.RemoveBlock(*block, true));
     }
 }
 
@@ -89,7 +89,7 @@ TEST_F(Placement, RefusalsSayWhy)
 {
     CGameCtnBlockInfoClassic &house = *Environment.House, &tower = *Environment.Tower;
     const auto ask = [&](CGameCtnBlockInfo& model, const GmNat3& cell) {
-        const SBlockPlacementCheck check = Edit->CanPlaceBlock(model, cell, kNorth, false);
+        const SBlockPlacementCheck check = Edit->Map.CanPlaceBlock(model, cell, kNorth, false);
         return check.CanPlace ? "yes" : ToUtf8(check.Reason);
     };
     EXPECT_EQ(ask(house, { 4, 2, 4 }), "yes");
@@ -108,11 +108,11 @@ TEST_F(Placement, RefusalsSayWhy)
 TEST_F(Placement, LastCheckIsRememberedUntilTheMapChanges)
 {
     CGameCtnBlockInfo& house = *Environment.House;
-    EXPECT_TRUE(Edit->CanPlaceBlock(house, { 4, 2, 4 }, kNorth, false).CanPlace);
+    EXPECT_TRUE(Edit->Map.CanPlaceBlock(house, { 4, 2, 4 }, kNorth, false).CanPlace);
     for (CGameCtnBlockInfoVariant* variant : house.GetVariants()) variant->VariantFlags.IsObsoleteVariant = true;
-    EXPECT_TRUE(Edit->CanPlaceBlock(house, { 4, 2, 4 }, kNorth, true).CanPlace);
+    EXPECT_TRUE(Edit->Map.CanPlaceBlock(house, { 4, 2, 4 }, kNorth, false).CanPlace);
     Edit->OnMapModified();
-    EXPECT_FALSE(Edit->CanPlaceBlock(house, { 4, 2, 4 }, kNorth, true).CanPlace);
+    EXPECT_FALSE(Edit->Map.CanPlaceBlock(house, { 4, 2, 4 }, kNorth, false).CanPlace);
 }
 
 // After random changes, the grid fits the blocks, and the scene shows the same as after the map has been loaded again.
@@ -141,11 +141,11 @@ TEST_F(Placement, GridAndSceneFitTheBlocksAfterRandomChanges)
         CGameCtnBlock* const block = Grid().GetBlockAt(cell);
         const u32 choice = Random(30), dir = Random(4);
         if (choice < 10 && block)
-            removed += Edit->RemoveBlock(*block, true);
+            removed += Edit->Map.RemoveBlock(*block, true);
         else if (choice == 10)
-            shaped += Edit->PlaceBlock(*hill, cell, dir) != nullptr;
+            shaped += Edit->Map.PlaceBlock(*hill, cell, dir) != nullptr;
         else if (choice == 11)
-            yards += PlaceMacroblock(*Edit, *yard, cell, dir);
+            yards += PlaceMacroblock(Edit->Map, *yard, cell, dir);
         else
             placed += Place(*models[Random(4)], cell, dir) != nullptr;
         if (step % 10 == 0) CheckCells();
@@ -167,7 +167,7 @@ TEST_F(Placement, PlacingAndRemovingABlockLeavesTheMapUnchanged)
         CGameCtnBlock* const block = Place(*Environment.House, cell);
         ASSERT_TRUE(block) << cell.y;
         EXPECT_GT(ListBlocksToAdd(*Map).size(), shown.size());
-        EXPECT_TRUE(Edit->RemoveBlock(*block, true));
+        EXPECT_TRUE(Edit->Map.RemoveBlock(*block, true));
         EXPECT_EQ(ListBlocksToAdd(*Map), shown) << cell.x << ' ' << cell.y;
         EXPECT_EQ(Map->GetContentHash(), hash);
     }
@@ -185,9 +185,9 @@ TEST_F(Placement, BlocksInTheAirGetPillarsDownToTheGround)
         ASSERT_TRUE(pillar && pillar->BlockInfo.Nod() == post.Nod()) << y;
         EXPECT_EQ(pillar->Flags.IsGround, y == 2);
     }
-    EXPECT_EQ(ToUtf8(Edit->CanPlaceBlock(*bridge, { 4, 10, 4 }, kNorth, false).Reason),
+    EXPECT_EQ(ToUtf8(Edit->Map.CanPlaceBlock(*bridge, { 4, 10, 4 }, kNorth, false).Reason),
               "The block's pillars cannot be placed.");
-    EXPECT_TRUE(Edit->RemoveBlock(*Grid().GetBlockAt({ 4, 4, 4 }), true)) << "goes with what it holds up";
+    EXPECT_TRUE(Edit->Map.RemoveBlock(*Grid().GetBlockAt({ 4, 4, 4 }), true)) << "goes with what it holds up";
     for (u32 y = 2; y < 8; ++y) EXPECT_TRUE(!Grid().GetBlockAt({ 4, y, 4 }) || y == 2) << y;
     EXPECT_TRUE(Grid().GetBlockAt({ 4, 2, 4 })->IsTerrain());
 }
@@ -198,7 +198,7 @@ TEST_F(Placement, PillarsPassThroughBlocksMadeForThem)
     const auto [bridge, post, shed] = AddBridge();
     ASSERT_TRUE(Place(*shed, { 4, 5, 4 }));
     const auto lamp = AddItem("Lamp", {});
-    ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .BlockCoord = { 4, 5, 4 } }));
+    ASSERT_TRUE(PlaceAnchoredObject(Edit->Map, *lamp, { .BlockCoord = { 4, 5, 4 } }));
     CGameCtnBlock* const above = Place(*bridge, { 4, 8, 4 });
     ASSERT_TRUE(above);
     EXPECT_EQ(Map->AnchoredObjects.size(), 1u) << "what is on it stays";
@@ -212,7 +212,7 @@ TEST_F(Placement, PillarsPassThroughBlocksMadeForThem)
         return text;
     };
     EXPECT_EQ(describe(), "Post0 Post0 Shed1 Post0 Post0 Bridge0 ");
-    EXPECT_TRUE(Edit->RemoveBlock(*above, true));
+    EXPECT_TRUE(Edit->Map.RemoveBlock(*above, true));
     EXPECT_EQ(describe(), "- - Shed0 - - - ");
     EXPECT_EQ(Map->AnchoredObjects.size(), 1u);
     CheckCells();
@@ -228,7 +228,7 @@ TEST_F(Placement, RectangleIsPlacedAndRemovedAsAWhole)
 {
     const auto square = AddModel<CGameCtnBlockInfoRectAsym>("Square");
     CGameCtnBlock* const single =
-        Edit->PlaceBlockAt(*square, nullptr, AnyVariantAt(*Edit, { 4, 2, 6 }, kNorth), false, true);
+        Edit->Map.PlaceBlockAt(*square, nullptr, AnyVariantAt(Edit->Map, { 4, 2, 6 }, kNorth), false, true);
     ASSERT_TRUE(single);
     const CGameCtnBlock* const road = Place(*Environment.Road, { 8, 2, 6 });
     ASSERT_TRUE(road);
@@ -241,20 +241,20 @@ TEST_F(Placement, RectangleIsPlacedAndRemovedAsAWhole)
             }
         return text;
     };
-    EXPECT_FALSE(PlaceBlockRect(*Edit, *square, { 5, 2, 5 }, { 5, 2, 9 }));
-    EXPECT_TRUE(CanPlaceBlockInRect(*Edit, *square, { 5, 2, 7 }, { 7, 2, 5 }));
-    EXPECT_FALSE(CanPlaceBlockInRect(*Edit, *square, { 4, 2, 7 }, { 7, 2, 5 })) << "the single piece";
-    EXPECT_FALSE(CanPlaceBlockInRect(*Edit, *square, { 5, 2, 7 }, { 16, 2, 5 }));
+    EXPECT_FALSE(PlaceBlockRect(Edit->Map, *square, { 5, 2, 5 }, { 5, 2, 9 }, kNorth));
+    EXPECT_TRUE(CanPlaceBlockInRect(Edit->Map, *square, { 5, 2, 7 }, { 7, 2, 5 }, kNorth));
+    EXPECT_FALSE(CanPlaceBlockInRect(Edit->Map, *square, { 4, 2, 7 }, { 7, 2, 5 }, kNorth)) << "the single piece";
+    EXPECT_FALSE(CanPlaceBlockInRect(Edit->Map, *square, { 5, 2, 7 }, { 16, 2, 5 }, kNorth));
     for (u32 i = 0; i < 9; ++i) {
-        ASSERT_TRUE(PlaceBlockRect(*Edit, *square, { 5, 2, 7 }, { 7, 2, 5 }));
+        ASSERT_TRUE(PlaceBlockRect(Edit->Map, *square, { 5, 2, 7 }, { 7, 2, 5 }, kNorth));
         EXPECT_EQ(describe(), "3/7 3/2 2/6 0/3 0/0 2/1 0/8 1/4 1/5 ");
-        EXPECT_TRUE(Edit->RemoveBlock(*Grid().GetBlockAt({ 5 + i / 3, 2, 5 + i % 3 }), true));
+        EXPECT_TRUE(Edit->Map.RemoveBlock(*Grid().GetBlockAt({ 5 + i / 3, 2, 5 + i % 3 }), true));
         u32 count = 0;
         for (const auto& block : Map->Blocks) count += block->IsKind(EBlockKind::RectAsym);
         EXPECT_EQ(count, 1u) << i;
         EXPECT_TRUE(Grid().HasBlock(*single) && Grid().HasBlock(*road));
     }
-    EXPECT_TRUE(Edit->RemoveBlock(*single, true));
+    EXPECT_TRUE(Edit->Map.RemoveBlock(*single, true));
 }
 
 TEST_F(Placement, RectangleRemovesTheClipsOfReplacedBlocks)
@@ -265,7 +265,7 @@ TEST_F(Placement, RectangleRemovesTheClipsOfReplacedBlocks)
     ASSERT_TRUE(Grid().GetBlockAt(beside)->IsClip());
     GmNat3 corner = MoveBySide(cell, kSouth);
     ++corner.x;
-    ASSERT_TRUE(PlaceBlockRect(*Edit, *square, cell, corner));
+    ASSERT_TRUE(PlaceBlockRect(Edit->Map, *square, cell, corner, kNorth));
     EXPECT_FALSE(Grid().GetBlockAt(beside)->IsClip());
 }
 
@@ -278,9 +278,9 @@ TEST_F(Placement, RemovingARectangleRemovesItsPillars)
     square->VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfoUnchecked(post.Nod());
     const size_t count = Map->Blocks.size();
     for (const u32 level : { 5, 3 }) { // the level of a block of the rectangle, then that of a pillar below it
-        ASSERT_TRUE(PlaceBlockRect(*Edit, *square, { 5, 5, 5 }, { 6, 5, 6 }));
+        ASSERT_TRUE(PlaceBlockRect(Edit->Map, *square, { 5, 5, 5 }, { 6, 5, 6 }, kNorth));
         EXPECT_EQ(Map->Blocks.size(), count + 16);
-        EXPECT_TRUE(Edit->RemoveBlock(*Grid().GetBlockAt({ 5, level, 5 }), true));
+        EXPECT_TRUE(Edit->Map.RemoveBlock(*Grid().GetBlockAt({ 5, level, 5 }), true));
         EXPECT_EQ(Map->Blocks.size(), count);
     }
 }

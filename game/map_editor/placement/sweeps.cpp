@@ -1,40 +1,23 @@
 // Empties the edited map of blocks, shaped ground, items or the off-zone, or of all these. Can also empty only the
 // selected cells.
-#include "core/scoped_value.h"
-#include "game/application/ctn_app.h"
 #include "game/map/document/challenge.h"
 #include "game/map/terrain/genealogy_relations.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/placement/terrain.h"
 #include "game/map_editor/tools/map_extras.h"
-#include "game/menus/dialogs.h"
-#include "game/resources.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
-#include "game/scene/stage/scene_grids.h"
-#include "plug/physics/gm_surf_mesh.h"
 #include "scene/decals/decals_manager.h"
 #include "scene/decals/layer.h"
 #include "scene/scene3d.h"
 
 #include <algorithm>
 
-// If the map has changed, tells the editor, and returns true. With `saves`, also makes an undo step and tells the
-// plug-ins. Without `saves`, the caller is a plug-in, which knows of the change, or code that makes the step and tells
-// the plug-ins later.
-static bool Report(CGameCtnEditorCommon& editor, bool hasChanged, bool saves)
+static bool ClearDecals(CEditedMap& map)
 {
-    const CScopedValue quiet(editor.Placement->SkipsPluginEvents, !saves);
-    if (!hasChanged) return false;
-    saves ? editor.CommitChange() : editor.OnMapModified();
-    return true;
-}
-
-static bool ClearDecals(CGameCtnEditorCommon& editor)
-{
-    const bool hasDecals = !std::exchange(editor.Challenge->DecalsData, {}).empty();
-    CGameScene* const scene = editor.GameScene.Get();
+    const bool hasDecals = !std::exchange(map.Challenge->DecalsData, {}).empty();
+    CGameScene* const scene = map.GameScene.Get();
     if (!scene || !scene->Stage || !scene->Stage->Decals) return hasDecals;
     scene->Stage->Decals->ClearBitmapDecals();
     scene->ChallengeDecals_Models.clear();
@@ -42,35 +25,46 @@ static bool ClearDecals(CGameCtnEditorCommon& editor)
     return hasDecals;
 }
 
-bool CGameCtnEditorCommon::SweepBlocks(bool saves)
+// In the puzzle and the simple editor, only the blocks go that the user has placed.
+static bool RemoveOwnBlocks(CEditedMap& map)
 {
+    std::vector<CMwNodRef<CGameCtnBlock>> blocks;
+    std::ranges::copy_if(map.Challenge->Blocks, std::back_inserter(blocks),
+                         [](const auto& block) { return IsFromStock(*block); });
     bool hasRemoved = false;
-    {
-        const CMapExtrasRecorder decals(*this);
-        hasRemoved = ClearDecals(*this);
-    }
-    {
-        const CBlockLeftoversRemoval together(*this);
-        const CMapGrid::CBlockRemovalBatch removals(GetGrid(*this));
-        const auto blocks = Challenge->Blocks;
-        for (size_t i = blocks.size(); i-- > 0;)
-            if (!blocks[i]->IsTerrain()) hasRemoved |= RemoveBlockRaw(*blocks[i], false, false);
-    }
-    FixTransitions(*this);
-    Report(*this, hasRemoved, saves);
-    if (App && App->BasicDialogs) App->BasicDialogs->HideDialogs();
+    const CBlockLeftoversRemoval together(map);
+    for (const auto& block : blocks) hasRemoved |= GetGrid(map).HasBlock(*block) && map.RemoveBlock(*block, false);
     return hasRemoved;
 }
 
-bool CGameCtnEditorCommon::SweepTerrain(bool saves)
+static bool SweepBlocks(CEditedMap& map)
 {
-    if (IsOriginalGroundFixed(*this)) return false;
-    const CGameCtnCollection& collection = *Challenge->Collection;
-    const CMapGrid& grid = GetGrid(*this);
+    if (map.IsPuzzleOrSimple()) return RemoveOwnBlocks(map);
+    bool hasRemoved = false;
+    {
+        const CMapExtrasRecorder decals(map);
+        hasRemoved = ClearDecals(map);
+    }
+    {
+        const CBlockLeftoversRemoval together(map);
+        const CMapGrid::CBlockRemovalBatch removals(GetGrid(map));
+        const auto blocks = map.Challenge->Blocks;
+        for (size_t i = blocks.size(); i-- > 0;)
+            if (!blocks[i]->IsTerrain()) hasRemoved |= map.RemoveBlockRaw(*blocks[i], false, false);
+    }
+    FixTransitions(map);
+    return hasRemoved;
+}
+
+static bool SweepTerrain(CEditedMap& map)
+{
+    if (IsOriginalGroundFixed(map)) return false;
+    const CGameCtnCollection& collection = *map.Challenge->Collection;
+    const CMapGrid& grid = GetGrid(map);
     const CMwNodRef<CGameCtnZoneGenealogy> flat = new CGameCtnZoneGenealogy;
     TerrainTargets targets;
-    for (u32 x = 0; x < Challenge->Size.x; ++x)
-        for (u32 z = 0; z < Challenge->Size.z; ++z) {
+    for (u32 x = 0; x < grid.GetSize().x; ++x)
+        for (u32 z = 0; z < grid.GetSize().z; ++z) {
             const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell({ x, 0, z });
             if (!column || column->Zones.size() <= 1) continue;
             flat->BaseHeight = column->BaseHeight;
@@ -79,40 +73,18 @@ bool CGameCtnEditorCommon::SweepTerrain(bool saves)
     if (targets.empty() || !collection.DefaultZoneVoidFrontier) return false;
     flat->AddZone(*collection.DefaultZoneVoidFrontier);
     flat->SetCurrentZone(collection.DefaultZone.Get(), 0, kNorth);
-    {
-        const CReplacedBlocksRestorer replaced(*this);
-        if (!ApplyTerrainTargets(*this, targets)) return false;
-        FixTransitions(*this);
-    }
-    return Report(*this, true, saves);
+    const CReplacedBlocksRestorer replaced(map);
+    if (!ApplyTerrainTargets(map, targets)) return false;
+    FixTransitions(map);
+    return true;
 }
 
-void OnOffZoneChanged(CGameCtnEditorCommon& editor)
+static bool SweepOffZone(CEditedMap& map)
 {
-    CGameScene* const scene = editor.GameScene.Get();
-    if (scene && scene->Stage && editor.App)
-        scene->Stage->OffZoneMesh = BuildChallengeOffZone(*scene, *editor.Challenge, editor.App->Resources.Get());
-}
-
-bool CGameCtnEditorCommon::SweepOffZone(bool saves)
-{
-    auto& boxes = Challenge->OutOfZoneVolume.Boxes;
-    if (boxes.empty() || IsPuzzleOrSimple()) return false; // users of limited editors cannot change the off-zone
+    auto& boxes = map.Challenge->OutOfZoneVolume.Boxes;
+    if (boxes.empty() || map.IsPuzzleOrSimple()) return false; // users of limited editors cannot change the off-zone
     boxes.clear();
-    OnOffZoneChanged(*this);
-    return Report(*this, true, saves);
-}
-
-bool CGameCtnEditorCommon::SweepObjects(bool saves)
-{
-    return !IsPuzzleOrSimple() && Report(*this, RemoveAllItems(*this) > 0, saves);
-}
-
-bool CGameCtnEditorCommon::SuperSweep(bool saves)
-{
-    const bool blocks = SweepBlocks(false), terrain = SweepTerrain(false), offZone = SweepOffZone(false);
-    const bool objects = SweepObjects(false);
-    return Report(*this, blocks || terrain || offZone || objects, saves);
+    return map.Changes.OffZone = true;
 }
 
 // Emptying the selected cells.
@@ -151,15 +123,15 @@ CMwNodRef<CGameCtnAutoTerrain> MakeAutoTerrain(const CGameCtnZoneGenealogy& colu
     return terrain;
 }
 
-static bool RemoveOffZoneInCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells)
+static bool RemoveOffZoneInCells(CEditedMap& map, std::span<const GmNat3> cells)
 {
-    SGameCtnBoxVolume& volume = editor.Challenge->OutOfZoneVolume;
-    const GmNat3 &size = editor.Challenge->Size, steps = volume.Steps;
+    SGameCtnBoxVolume& volume = map.Challenge->OutOfZoneVolume;
+    const GmNat3 &size = map.Challenge->Size, steps = volume.Steps;
     SGameCtnBoxVolume::SGrid marks = volume.Rasterize({}, { size.x - 1, size.y - 1, size.z - 1 });
     if (volume.Boxes.empty() || marks.Bytes.empty()) return false;
     bool hasChanged = false;
     for (const GmNat3& cell : cells) {
-        if (!GetGrid(editor).IsInSize(cell)) continue;
+        if (!GetGrid(map).IsInSize(cell)) continue;
         const GmNat3 min{ cell.x * steps.x, cell.y * steps.y, cell.z * steps.z };
         for (u32 x = 0; x < steps.x; ++x)
             for (u32 y = 0; y < steps.y; ++y)
@@ -168,38 +140,58 @@ static bool RemoveOffZoneInCells(CGameCtnEditorCommon& editor, std::span<const G
     }
     if (!hasChanged) return false;
     volume.ExtractBoxes(std::move(marks), steps, {});
-    OnOffZoneChanged(editor);
-    return true;
+    return map.Changes.OffZone = true;
 }
 
-bool CGameCtnEditorCommon::SweepSelection(bool saves)
+static bool SweepSelection(CEditedMap& map, const std::vector<GmNat3>& cells)
 {
-    const std::vector<GmNat3> cells = SelectedCoords;
-    CMapGrid& grid = GetGrid(*this);
-    const bool hasTerrain = !IsOriginalGroundFixed(*this) &&
+    CMapGrid& grid = GetGrid(map);
+    const bool hasTerrain = !IsOriginalGroundFixed(map) &&
                             std::ranges::any_of(cells, [&](const GmNat3& cell) { return grid.HasGroundSurface(cell); });
     const CMwNodRef<CGameCtnZoneGenealogy> ground = hasTerrain ? GetCommonGround(grid, cells) : nullptr;
     bool hasChanged = false;
     {
-        const CBlockLeftoversRemoval together(*this);
+        const CBlockLeftoversRemoval together(map);
         const CMapGrid::CBlockRemovalBatch removals(grid);
         constexpr u32 kMaxSharing = 16;      // how many blocks a pass removes from one cell at most
         for (int pass = 0; pass < 2; ++pass) // the second pass removes blocks that came back during the first
             for (const GmNat3& cell : cells)
                 for (u32 i = 0; i < kMaxSharing; ++i) {
                     CGameCtnBlock* const block = grid.GetBlockAt(cell);
-                    if (!block || block->IsTerrain() || !RemoveBlock(*block, false)) break;
+                    if (!block || block->IsTerrain() || !map.RemoveBlock(*block, false)) break;
                     hasChanged = true;
                 }
     }
-    hasChanged |= !IsPuzzleOrSimple() && RemoveOffZoneInCells(*this, cells);
+    hasChanged |= !map.IsPuzzleOrSimple() && RemoveOffZoneInCells(map, cells);
     const auto isRaised = [&](const GmNat3& cell) {
         const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(cell);
         return column && !IsSameGenealogy(*column, *ground);
     };
     if (ground && std::ranges::any_of(cells, isRaised)) {
-        hasChanged |= TerraformCells(*this, cells, *ground);
-        FixTransitions(*this);
+        hasChanged |= TerraformCells(map, cells, *ground);
+        FixTransitions(map);
     }
-    return Report(*this, hasChanged, saves);
+    return hasChanged;
+}
+
+bool CEditedMap::Sweep(ESweep what, const std::vector<GmNat3>& selected)
+{
+    switch (what) {
+    case ESweep::Blocks:
+        return SweepBlocks(*this);
+    case ESweep::Terrain:
+        return SweepTerrain(*this);
+    case ESweep::OffZone:
+        return SweepOffZone(*this);
+    case ESweep::Objects:
+        return !IsPuzzleOrSimple() && RemoveAllItems(*this) > 0;
+    case ESweep::Selection:
+        return SweepSelection(*this, selected);
+    case ESweep::All:
+        break;
+    }
+    bool hasChanged = false;
+    for (const ESweep each : { ESweep::Blocks, ESweep::Terrain, ESweep::OffZone, ESweep::Objects })
+        hasChanged |= Sweep(each, selected);
+    return hasChanged;
 }

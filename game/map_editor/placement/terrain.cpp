@@ -6,11 +6,9 @@
 #include "game/map/document/challenge.h"
 #include "game/map/terrain/genealogy_relations.h"
 #include "game/map/terrain/zone_transition.h"
-#include "game/map_editor/parts.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/placement/terrain_search.h"
 #include "game/map_editor/placement/terrain_units.h"
-#include "game/map_editor/selection/outlines.h"
 
 #include <algorithm>
 
@@ -36,16 +34,16 @@ static BlockRefs GetBlocksInTheWay(const CMapGrid& grid, const GmNat3& cell)
     return blocks;
 }
 
-static void RemoveBlockForTerrain(CGameCtnEditorCommon& editor, const GmNat3& cell)
+static void RemoveBlockForTerrain(CEditedMap& map, const GmNat3& cell)
 {
-    CMapGrid& grid = GetGrid(editor);
-    for (const auto& block : GetBlocksInTheWay(grid, cell)) editor.RemoveBlock(*block, false);
+    CMapGrid& grid = GetGrid(map);
+    for (const auto& block : GetBlocksInTheWay(grid, cell)) map.RemoveBlock(*block, false);
     CGameCtnBlock* const clip = grid.GetBlockAt(cell);
     if (!clip || !clip->IsClip()) return;
     for (u32 side = 0; side < 4; ++side) {
         const CGameCtnBlock* const neighbour = grid.GetBlockAt(MoveBySide(cell, side));
         if (neighbour && !neighbour->IsClip() && !neighbour->IsTerrain() && grid.GetFacingClip(cell, side))
-            MarkBlockDirty(editor, *neighbour, true);
+            MarkBlockDirty(map, *neighbour, true);
     }
     grid.RemoveBlock(clip);
 }
@@ -58,24 +56,24 @@ static bool IsOwnGround(const CMapGrid& grid, u32 x, u32 z)
     return block && block->Flags.Editable;
 }
 
-static void PlaceTerrainBlock(CGameCtnEditorCommon& editor, const GmNat3& column, bool isOwn)
+static void PlaceTerrainBlock(CEditedMap& map, const GmNat3& column, bool isOwn)
 {
-    const CGameCtnZoneGenealogy& ground = *GetGrid(editor).GetTerrainCell(column);
+    const CGameCtnZoneGenealogy& ground = *GetGrid(map).GetTerrainCell(column);
     const CMwNodRef<CGameCtnBlockInfo> model = ground.CurrentZone->GetBlockInfo();
     if (!model) return;
-    editor.PlaceBlockRaw(*model, nullptr,
-                         { .Coord = { column.x, u32(std::max(ground.BottomHeight, 0)), column.z },
-                           .Dir = ground.Dir,
-                           .MobilIndex = ground.CurrentIndex,
-                           .MobilVariantIndex = CMapGrid::kAnyMobilVariant,
-                           .IsGround = true,
-                           .Editable = isOwn },
-                         false);
+    map.PlaceBlockRaw(*model, nullptr,
+                      { .Coord = { column.x, u32(std::max(ground.BottomHeight, 0)), column.z },
+                        .Dir = ground.Dir,
+                        .MobilIndex = ground.CurrentIndex,
+                        .MobilVariantIndex = CMapGrid::kAnyMobilVariant,
+                        .IsGround = true,
+                        .Editable = isOwn },
+                      false);
 }
 
-bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& targets)
+bool ApplyTerrainTargets(CEditedMap& map, const TerrainTargets& targets)
 {
-    CMapGrid& grid = GetGrid(editor);
+    CMapGrid& grid = GetGrid(map);
     struct SChange {
         GmNat3 Column;
         const CGameCtnZoneGenealogy& Ground;
@@ -90,37 +88,37 @@ bool ApplyTerrainTargets(CGameCtnEditorCommon& editor, const TerrainTargets& tar
             !IsSameGenealogy(*now, *target))
             changes.push_back(
                 { column, *target, grid.CollectTerrainChangeCells(column.x, column.z, target.Get()),
-                  IsOriginalGroundFixed(editor) && (now->IsSingleFlat() || IsOwnGround(grid, column.x, column.z)) });
+                  IsOriginalGroundFixed(map) && (now->IsSingleFlat() || IsOwnGround(grid, column.x, column.z)) });
     }
     const auto isKept = [](const auto& block) { return !block->Flags.Editable && !block->IsClip(); };
-    if (editor.IsPuzzleOrSimple()) // in these editors, the blocks that came with the map must stay
+    if (map.IsPuzzleOrSimple()) // in these editors, the blocks that came with the map must stay
         for (const SChange& change : changes)
             for (const GmNat3& cell : change.Cells)
                 if (std::ranges::any_of(GetBlocksInTheWay(grid, cell), isKept)) return false;
 
     {
-        const CScopedValue skipsFixTransitions(editor.Placement->SkipsFixTransitions, true);
-        const CBlockLeftoversRemoval together(editor);
+        const CScopedValue skipsFixTransitions(map.SkipsFixTransitions, true);
+        const CBlockLeftoversRemoval together(map);
         for (const SChange& change : changes)
-            for (const GmNat3& cell : change.Cells) RemoveBlockForTerrain(editor, cell);
+            for (const GmNat3& cell : change.Cells) RemoveBlockForTerrain(map, cell);
         std::vector<CGameCtnBlock*> former;
         for (const SChange& change : changes) {
             grid.GetTerrainCell(change.Column)->CopyFrom(change.Ground);
             CGameCtnBlock* const block = grid.GetTerrainBlockAt(change.Column.x, change.Column.z);
             if (!block) continue;
-            MarkCellsBeforeRemoval(editor, *block);
+            MarkCellsBeforeRemoval(map, *block);
             former.push_back(block);
         }
         grid.RemoveBlocks(former);
         for (const SChange& change : changes) {
-            PlaceTerrainBlock(editor, change.Column, change.IsOwn);
+            PlaceTerrainBlock(map, change.Column, change.IsOwn);
             for (const CGameCtnBlockUnit* unit = grid.GetBlockUnitAbove(change.Column); unit;
                  unit = grid.GetBlockUnitAbove(unit->GetAbsoluteCoord()))
-                if (unit->Block->IsClip()) editor.Placement->DirtyCells.Add(unit->GetAbsoluteCoord());
+                if (unit->Block->IsClip()) map.DirtyCells.Add(unit->GetAbsoluteCoord());
         }
     }
-    editor.Placement->Memo = {};
-    if (!changes.empty() && editor.IsUnderground) OutlineCellsBelowGround(editor);
+    map.Memo = {};
+    map.Changes.Ground |= !changes.empty();
     return true;
 }
 
@@ -133,17 +131,16 @@ static bool ChangesGround(const CMapGrid& grid, const std::optional<TerrainTarge
 }
 
 // Gives the map the ground that a search has found. Classic blocks that are destroyed come back where they still fit.
-static bool ApplyColumnGenealogies(CGameCtnEditorCommon& editor, const std::optional<TerrainTargets>& targets,
-                                   bool noDestruction)
+static bool ApplyColumnGenealogies(CEditedMap& map, const std::optional<TerrainTargets>& targets, bool noDestruction)
 {
     if (!targets) return false;
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(map);
     const auto isBlocked = [&](const auto& target) {
         return grid.IsTerrainChangeBlocked(target.first.first, target.first.second, *target.second);
     };
     if (noDestruction && std::ranges::any_of(*targets, isBlocked)) return false;
-    const CReplacedBlocksRestorer replaced(editor);
-    return ApplyTerrainTargets(editor, *targets);
+    const CReplacedBlocksRestorer replaced(map);
+    return ApplyTerrainTargets(map, *targets);
 }
 
 // Ground below blocks.
@@ -151,10 +148,10 @@ static bool ApplyColumnGenealogies(CGameCtnEditorCommon& editor, const std::opti
 // Adds to `wishes` the ground that the block needs in the columns beside its clips. Leaves out a column if its present
 // ground does not reach up or down to the clip. But the column counts if a block connects to the clip there, or if the
 // wanted ground is flat and level with the clip.
-static void AddWishesBesideClips(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed,
+static void AddWishesBesideClips(const CEditedMap& map, const SGroundPlacement& placed,
                                  const CGameCtnZoneGenealogy& base, std::vector<SColumnWish>& wishes)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(map);
     for (u32 i = 0; i < placed.Variant.BlockUnitInfos.size(); ++i) {
         const CGameCtnBlockUnitInfo& unit = *placed.Variant.BlockUnitInfos[i];
         for (u32 side = 0; side < 4; ++side) {
@@ -183,11 +180,11 @@ static void AddWishesBesideClips(const CGameCtnEditorCommon& editor, const SGrou
     }
 }
 
-static std::optional<TerrainTargets> SearchTerrainForBlock(const CGameCtnEditorCommon& editor,
-                                                           const SGroundPlacement& placed, bool allTerrainUnits)
+static std::optional<TerrainTargets> SearchTerrainForBlock(const CEditedMap& map, const SGroundPlacement& placed,
+                                                           bool allTerrainUnits)
 {
-    const CMapGrid& grid = GetGrid(editor);
-    const CMwNodRef<CGameCtnZoneGenealogy> base = GetBaseOfTerrainUnits(editor, placed);
+    const CMapGrid& grid = GetGrid(map);
+    const CMwNodRef<CGameCtnZoneGenealogy> base = GetBaseOfTerrainUnits(map, placed);
     if (!base) return {};
     std::vector<SColumnWish> wishes;
     for (const auto& unit : placed.Variant.AutoTerrains) {
@@ -196,24 +193,23 @@ static std::optional<TerrainTargets> SearchTerrainForBlock(const CGameCtnEditorC
             (allTerrainUnits || placed.Variant.IsAutoTerrainOverUnit(*unit)))
             wishes.push_back({ column, GetTerrainUnitTarget(*unit, placed, *base) });
     }
-    AddWishesBesideClips(editor, placed, *base, wishes);
-    return SearchTerrainCells(editor, wishes);
+    AddWishesBesideClips(map, placed, *base, wishes);
+    return SearchTerrainCells(map, wishes);
 }
 
-bool ShapeTerrainForBlock(CGameCtnEditorCommon& editor, const SGroundPlacement& placed, bool noDestruction,
-                          bool allTerrainUnits)
+bool ShapeTerrainForBlock(CEditedMap& map, const SGroundPlacement& placed, bool noDestruction, bool allTerrainUnits)
 {
     if (!noDestruction && placed.Variant.AutoTerrainPlaceType != EAutoTerrainPlace::DoNotDestroy)
-        return ApplyColumnGenealogies(editor, SearchTerrainForBlock(editor, placed, allTerrainUnits), false);
-    const auto targets = ComputeTerrainTargetsForBlock(editor, placed);
-    if (!targets || !ApplyTerrainTargets(editor, *targets)) return false;
-    FixTransitions(editor);
+        return ApplyColumnGenealogies(map, SearchTerrainForBlock(map, placed, allTerrainUnits), false);
+    const auto targets = ComputeTerrainTargetsForBlock(map, placed);
+    if (!targets || !ApplyTerrainTargets(map, *targets)) return false;
+    FixTransitions(map);
     return true;
 }
 
-bool TerraformCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells, const CGameCtnZoneGenealogy& ground)
+bool TerraformCells(CEditedMap& map, std::span<const GmNat3> cells, const CGameCtnZoneGenealogy& ground)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(map);
     const CMwNodRef<CGameCtnZoneGenealogy> target = new CGameCtnZoneGenealogy;
     target->CopyFrom(ground);
     std::vector<SColumnWish> wishes;
@@ -225,7 +221,7 @@ bool TerraformCells(CGameCtnEditorCommon& editor, std::span<const GmNat3> cells,
             s32(cell.y) < std::max(column->TopHeight, 0) && known.insert(GetCellKey(place)).second)
             wishes.push_back({ place, target });
     }
-    return !wishes.empty() && ApplyColumnGenealogies(editor, SearchTerrainCells(editor, wishes), false);
+    return !wishes.empty() && ApplyColumnGenealogies(map, SearchTerrainCells(map, wishes), false);
 }
 
 // Rectangles of ground.
@@ -325,80 +321,78 @@ CMwNodRef<CGameCtnZoneGenealogy> GetGroundWith(const CMapGrid& grid, const CGame
     return zone && grid.IsInSize(column) ? FindZonePath(grid, column, *zone) : nullptr;
 }
 
-static bool IsInStock(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model)
+static bool IsInStock(const CEditedMap& map, const CGameCtnBlockInfo& model)
 {
-    const CGameCtnArticle* const article = editor.Challenge->Collection->FindBlockInfoArticle(model.Ident);
+    const CGameCtnArticle* const article = map.Challenge->Collection->FindBlockInfoArticle(model.Ident);
     return article && article->NbAvailableMax > 0;
 }
 
-bool CanPlaceTerrainBlocks(const CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
+bool CanPlaceTerrainBlocks(const CEditedMap& map, const CGameCtnBlockInfo& model, const GmNat3& start,
                            const GmNat3& end, bool refusesLinesOfLargeZones)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(map);
     CGameCtnZoneFrontier* const zone = GetFrontier(model);
     if (!zone || !grid.IsInSize(start) || !grid.IsInSize(end)) return false;
-    if (IsOriginalGroundFixed(editor) && !IsInStock(editor, model)) return false;
+    if (IsOriginalGroundFixed(map) && !IsInStock(map, model)) return false;
     if (refusesLinesOfLargeZones && zone->IsLargeZone && IsLine(start, end)) return false;
     const CMwNodRef<CGameCtnZoneGenealogy> path = FindZonePath(grid, start, *zone);
-    return path && !(path->Zones.size() > 2 && editor.Challenge->Collection->IsGroundOnlyZone(zone));
+    return path && !(path->Zones.size() > 2 && map.Challenge->Collection->IsGroundOnlyZone(zone));
 }
 
-static STerrainResult ShapeRect(CGameCtnEditorCommon& editor, const GmNat3& start, const SColumnRect& rect,
+static STerrainResult ShapeRect(CEditedMap& map, const GmNat3& start, const SColumnRect& rect,
                                 const TerrainTargets& wishes, bool noDestruction)
 {
-    const auto targets = SearchTerrainRect(editor, start, rect, wishes);
-    const bool isOther = ChangesGround(GetGrid(editor), targets);
-    const bool hasChanged = isOther && ApplyColumnGenealogies(editor, targets, noDestruction);
-    FixTransitions(editor);
+    const auto targets = SearchTerrainRect(map, start, rect, wishes);
+    const bool isOther = ChangesGround(GetGrid(map), targets);
+    const bool hasChanged = isOther && ApplyColumnGenealogies(map, targets, noDestruction);
+    FixTransitions(map);
     return { hasChanged, hasChanged || (targets && !isOther) };
 }
 
-STerrainResult PlaceTerrainBlocks(CGameCtnEditorCommon& editor, const CGameCtnBlockInfo& model, const GmNat3& start,
+STerrainResult PlaceTerrainBlocks(CEditedMap& map, const CGameCtnBlockInfo& model, const GmNat3& start,
                                   const GmNat3& end, bool noDestruction)
 {
-    const CMapGrid& grid = GetGrid(editor);
-    const CGameCtnCollection& collection = *editor.Challenge->Collection;
+    const CMapGrid& grid = GetGrid(map);
+    const CGameCtnCollection& collection = *map.Challenge->Collection;
     CGameCtnZoneFrontier* const zone = GetFrontier(model);
     if (!zone || !grid.IsInSize(start) || !grid.IsInSize(end)) return {};
     if (zone->IsLargeZone && IsLine(start, end)) return {};
     const CMwNodRef<CGameCtnZoneGenealogy> path = FindZonePath(grid, start, *zone);
     if (!path) return {};
 
-    const CPreviewHider withoutPreview(editor);
     const SColumnRect rect = GetRect(start, end);
     TerrainTargets wishes;
     for (u32 x = rect.Min.x; x <= rect.Max.x; ++x)
         for (u32 z = rect.Min.z; z <= rect.Max.z; ++z)
             if (const auto wish = GetWish(collection, *grid.GetTerrainCell({ x, 0, z }), path, *zone))
                 wishes.emplace(std::pair(x, z), wish);
-    return ShapeRect(editor, start, rect, wishes, noDestruction || editor.HackForceTerrainBulldozeForbidden);
+    return ShapeRect(map, start, rect, wishes, noDestruction || map.HackForceTerrainBulldozeForbidden);
 }
 
-bool CanRemoveTerrainBlocks(const CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end)
+bool CanRemoveTerrainBlocks(const CEditedMap& map, const GmNat3& start, const GmNat3& end)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(map);
     if (!grid.IsInSize(start) || !grid.IsInSize(end)) return false;
     const CMwNodRef<CGameCtnZoneGenealogy> ground = GetGroundBelow(grid, start);
     const SColumnRect rect = GetRect(start, end);
     for (u32 x = rect.Min.x; x <= rect.Max.x; ++x)
         for (u32 z = rect.Min.z; z <= rect.Max.z; ++z) {
             const CGameCtnZoneGenealogy& now = *grid.GetTerrainCell({ x, 0, z });
-            if (IsEarlierGround(*ground, now) ? IsOriginalGroundFixed(editor) && !IsOwnGround(grid, x, z)
+            if (IsEarlierGround(*ground, now) ? IsOriginalGroundFixed(map) && !IsOwnGround(grid, x, z)
                                               : !(now.IsCurrentFlat() && HasSameZones(now, *ground)))
                 return false;
         }
     return true;
 }
 
-STerrainResult RemoveTerrainBlocks(CGameCtnEditorCommon& editor, const GmNat3& start, const GmNat3& end)
+STerrainResult RemoveTerrainBlocks(CEditedMap& map, const GmNat3& start, const GmNat3& end)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(map);
     if (!grid.IsInSize(start) || !grid.IsInSize(end)) return {};
-    const CPreviewHider withoutPreview(editor);
     const CMwNodRef<CGameCtnZoneGenealogy> ground = GetGroundBelow(grid, start);
     const SColumnRect rect = GetRect(start, end);
     TerrainTargets wishes;
     for (u32 x = rect.Min.x; x <= rect.Max.x; ++x)
         for (u32 z = rect.Min.z; z <= rect.Max.z; ++z) wishes.emplace(std::pair(x, z), ground);
-    return ShapeRect(editor, start, rect, wishes, false);
+    return ShapeRect(map, start, rect, wishes, false);
 }

@@ -37,11 +37,10 @@ s32 FindTerrainUnitBaseZone(const CGameCtnAutoTerrain& unit, const SGroundPlacem
     return FindLastGenealogyMatch(*unit.Genealogy, 0, column, s32(0u - u32(height)));
 }
 
-CMwNodRef<CGameCtnZoneGenealogy> GetBaseOfTerrainUnits(const CGameCtnEditorCommon& editor,
-                                                       const SGroundPlacement& placed)
+CMwNodRef<CGameCtnZoneGenealogy> GetBaseOfTerrainUnits(const CEditedMap& map, const SGroundPlacement& placed)
 {
     const auto& units = placed.Variant.AutoTerrains;
-    const CGameCtnZoneGenealogy* const column = GetGrid(editor).GetTerrainCell(placed.Coord);
+    const CGameCtnZoneGenealogy* const column = GetGrid(map).GetTerrainCell(placed.Coord);
     if (placed.Coord.y == 0 || units.empty() || !column || !HasGround(*units[0])) return {};
     const s32 baseZoneIndex = FindTerrainUnitBaseZone(*units[0], placed, *column);
     if (baseZoneIndex < 0) return {};
@@ -82,9 +81,9 @@ static bool IsClipSatisfied(const CMapGrid& grid, const SGroundPlacement& placed
     return level == ERelationToGround::kBelow || level == ERelationToGround::kAbove;
 }
 
-bool CheckTerrainZones(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed, CFastStringInt* message)
+bool CheckTerrainZones(const CEditedMap& map, const SGroundPlacement& placed, CFastStringInt* message)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(map);
     if (placed.Coord.y == 0) return false;
     for (const auto& unit : placed.Variant.AutoTerrains) {
         const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(GetTerrainUnitColumn(placed, *unit));
@@ -93,7 +92,7 @@ bool CheckTerrainZones(const CGameCtnEditorCommon& editor, const SGroundPlacemen
             return Refuse(message, u"Cannot replace transition block");
         if (!HasGround(*unit)) return false;
         const s32 baseZoneIndex = FindTerrainUnitBaseZone(*unit, placed, *column);
-        if (baseZoneIndex != 0 && editor.Challenge->Collection->IsGroundOnlyZone(unit->Genealogy->CurrentZone))
+        if (baseZoneIndex != 0 && map.Challenge->Collection->IsGroundOnlyZone(unit->Genealogy->CurrentZone))
             return false;
         if (IsClipSatisfied(grid, placed, *unit)) continue;
         const bool isTop = baseZoneIndex + 1 == s32(column->Zones.size());
@@ -145,8 +144,7 @@ using GroundPoints = std::array<CGameCtnZoneGenealogy, 9>;
 
 class CTerrainPlan {
 public:
-    CTerrainPlan(const CGameCtnEditorCommon& editor)
-        : m_Grid(GetGrid(editor)), m_Collection(*editor.Challenge->Collection)
+    CTerrainPlan(const CEditedMap& map) : m_Grid(GetGrid(map)), m_Collection(*map.Challenge->Collection)
     {
         m_Outside.BaseHeight = GetBaseHeight();
         if (m_Collection.DefaultZoneVoidFrontier) m_Outside.AddZone(*m_Collection.DefaultZoneVoidFrontier);
@@ -309,20 +307,18 @@ std::optional<TerrainTargets> CTerrainPlan::Make(const SGroundPlacement& placed,
 
 } // namespace
 
-std::optional<TerrainTargets> ComputeTerrainTargetsForBlock(const CGameCtnEditorCommon& editor,
-                                                            const SGroundPlacement& placed)
+std::optional<TerrainTargets> ComputeTerrainTargetsForBlock(const CEditedMap& map, const SGroundPlacement& placed)
 {
-    const CMwNodRef<CGameCtnZoneGenealogy> base = GetBaseOfTerrainUnits(editor, placed);
+    const CMwNodRef<CGameCtnZoneGenealogy> base = GetBaseOfTerrainUnits(map, placed);
     if (!base) return {};
-    return CTerrainPlan(editor).Make(placed, *base);
+    return CTerrainPlan(map).Make(placed, *base);
 }
 
-bool CheckTerrainNoDestruction(const CGameCtnEditorCommon& editor, const SGroundPlacement& placed,
-                               CFastStringInt* message)
+bool CheckTerrainNoDestruction(const CEditedMap& map, const SGroundPlacement& placed, CFastStringInt* message)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(map);
     if (SnapGroundHeight(grid, placed, false) != placed.Coord.y) return false;
-    const auto targets = ComputeTerrainTargetsForBlock(editor, placed);
+    const auto targets = ComputeTerrainTargetsForBlock(map, placed);
     if (!targets) return Refuse(message, u"This block cannot be placed on this terrain.");
     const CMapGrid::SPlacedVariant block{ placed.Variant, placed.Coord, placed.Dir };
     for (const auto& [column, target] : *targets)

@@ -162,10 +162,10 @@ private:
     std::unordered_map<u16, std::vector<const SNode*>> m_Candidates;
 };
 
-static CTerrainSearchCache& GetTerrainSearchCache(const CGameCtnEditorCommon& editor)
+static CTerrainSearchCache& GetTerrainSearchCache(const CEditedMap& map)
 {
-    std::shared_ptr<CTerrainSearchCache>& cache = editor.Placement->TerrainSearchCache;
-    if (!cache || !cache->IsOf(*editor.Challenge)) cache = std::make_shared<CTerrainSearchCache>(*editor.Challenge);
+    std::shared_ptr<CTerrainSearchCache>& cache = map.TerrainSearchCache;
+    if (!cache || !cache->IsOf(*map.Challenge)) cache = std::make_shared<CTerrainSearchCache>(*map.Challenge);
     return *cache;
 }
 
@@ -218,9 +218,9 @@ constexpr u32 kMaxSteps = 20100;
 
 class CSearch {
 public:
-    CSearch(const CGameCtnEditorCommon& editor, const SColumnRect& inner)
-        : m_Grid(GetGrid(editor)), m_Inner(inner), m_Outer(Grow(inner, m_Grid.GetSize())),
-          m_Cache(GetTerrainSearchCache(editor)), m_Lattice(m_Outer.Min, m_Outer.Max)
+    CSearch(const CEditedMap& map, const SColumnRect& inner)
+        : m_Grid(GetGrid(map)), m_Inner(inner), m_Outer(Grow(inner, m_Grid.GetSize())),
+          m_Cache(GetTerrainSearchCache(map)), m_Lattice(m_Outer.Min, m_Outer.Max)
     {
         ForEachColumn(m_Outer, [&](const GmNat3& column) {
             if (const CGameCtnZoneGenealogy* const ground = m_Grid.GetTerrainCell(column))
@@ -393,18 +393,17 @@ std::optional<TerrainTargets> CSearch::Run(const GmNat3& start)
 
 } // namespace
 
-std::optional<TerrainTargets> SearchTerrainRect(const CGameCtnEditorCommon& editor, const GmNat3& start,
-                                                const SColumnRect& inner, const TerrainTargets& wishes)
+std::optional<TerrainTargets> SearchTerrainRect(const CEditedMap& map, const GmNat3& start, const SColumnRect& inner,
+                                                const TerrainTargets& wishes)
 {
-    CSearch search(editor, inner);
+    CSearch search(map, inner);
     if (search.IsTooLarge()) return {};
     for (const auto& [column, ground] : wishes)
         search.Wish({ column.first, 0, column.second }, *ground, search.BetweenMiddles());
     return search.Run(start);
 }
 
-std::optional<TerrainTargets> SearchTerrainCells(const CGameCtnEditorCommon& editor,
-                                                 std::span<const SColumnWish> wishes)
+std::optional<TerrainTargets> SearchTerrainCells(const CEditedMap& map, std::span<const SColumnWish> wishes)
 {
     if (wishes.empty()) return TerrainTargets();
     SColumnRect inner{ wishes[0].Coord, wishes[0].Coord };
@@ -412,7 +411,7 @@ std::optional<TerrainTargets> SearchTerrainCells(const CGameCtnEditorCommon& edi
         inner.Min = { std::min(inner.Min.x, coord.x), 0, std::min(inner.Min.z, coord.z) };
         inner.Max = { std::max(inner.Max.x, coord.x), 0, std::max(inner.Max.z, coord.z) };
     }
-    CSearch search(editor, inner);
+    CSearch search(map, inner);
     if (search.IsTooLarge()) return {};
     for (const auto& [coord, ground] : wishes) search.Wish(coord, *ground, [](size_t, size_t) { return true; });
     return search.Run(wishes[0].Coord);

@@ -8,11 +8,10 @@
 struct SColumnRect {
     GmNat3 Min, Max; // the corners of the rectangle; y does not count
 };
-std::optional<TerrainTargets> SearchTerrainRect(const CGameCtnEditorCommon& editor, const GmNat3& start,
-                                                const SColumnRect& inner, const TerrainTargets& wishes);
+std::optional<TerrainTargets> SearchTerrainRect(const CEditedMap& map, const GmNat3& start, const SColumnRect& inner,
+                                                const TerrainTargets& wishes);
 struct SColumnWish {
     GmNat3 Coord;
     CMwNodRef<CGameCtnZoneGenealogy> Ground;
 };
-std::optional<TerrainTargets> SearchTerrainCells(const CGameCtnEditorCommon& editor,
-                                                 std::span<const SColumnWish> wishes);
+std::optional<TerrainTargets> SearchTerrainCells(const CEditedMap& map, std::span<const SColumnWish> wishes);

@@ -84,13 +84,13 @@ TEST_F(EditedTerrain, HillsGetTheRightPieceInEachColumn)
     for (const auto& [size, pieces] : cases) {
         SCOPED_TRACE(size);
         const GmNat3 min{ 8, 2, 8 }, max{ 7 + size, 2, 7 + size };
-        ASSERT_TRUE(CanPlaceTerrainBlocks(*Edit, Hill(), min, max, true));
-        ASSERT_TRUE(PlaceTerrainBlocks(*Edit, Hill(), min, max, false).HasChanged);
+        ASSERT_TRUE(CanPlaceTerrainBlocks(Edit->Map, Hill(), min, max, true));
+        ASSERT_TRUE(PlaceTerrainBlocks(Edit->Map, Hill(), min, max, false).HasChanged);
         EXPECT_EQ(Describe(min, max), pieces);
         CheckGround();
-        EXPECT_FALSE(PlaceTerrainBlocks(*Edit, Hill(), min, max, false).HasChanged) << "it is there";
-        EXPECT_TRUE(CanRemoveTerrainBlocks(*Edit, min, max));
-        EXPECT_TRUE(RemoveTerrainBlocks(*Edit, min, max).HasChanged);
+        EXPECT_FALSE(PlaceTerrainBlocks(Edit->Map, Hill(), min, max, false).HasChanged) << "it is there";
+        EXPECT_TRUE(CanRemoveTerrainBlocks(Edit->Map, min, max));
+        EXPECT_TRUE(RemoveTerrainBlocks(Edit->Map, min, max).HasChanged);
         EXPECT_TRUE(IsFlat());
         CheckGround();
     }
@@ -106,8 +106,8 @@ TEST_F(EditedTerrain, NeighbouringColumnsFitAfterRandomChanges)
         const bool removes = Random(4) == 0;
         CGameCtnBlockInfo& model = Random(2) ? Hill() : Lake();
         const bool isDone =
-            removes ? CanRemoveTerrainBlocks(*Edit, from, to) && RemoveTerrainBlocks(*Edit, from, to).HasChanged
-                    : PlaceTerrainBlocks(*Edit, model, from, to, false).HasChanged;
+            removes ? CanRemoveTerrainBlocks(Edit->Map, from, to) && RemoveTerrainBlocks(Edit->Map, from, to).HasChanged
+                    : PlaceTerrainBlocks(Edit->Map, model, from, to, false).HasChanged;
         isDone ? ++placed : ++refused;
         if (!isDone) ASSERT_EQ(SaveFile(*Map), before) << step;
         CheckGround();
@@ -115,36 +115,36 @@ TEST_F(EditedTerrain, NeighbouringColumnsFitAfterRandomChanges)
     }
     EXPECT_GT(placed, 20u);
     EXPECT_GT(refused, 3u);
-    EXPECT_TRUE(Edit->SweepTerrain(false));
+    EXPECT_TRUE(Edit->Sweep(ESweep::Terrain, false));
     EXPECT_TRUE(IsFlat());
-    EXPECT_FALSE(Edit->SweepTerrain(false));
+    EXPECT_FALSE(Edit->Sweep(ESweep::Terrain, false));
 }
 
 TEST_F(EditedTerrain, LargeZonesMustBeMoreThanOneCellWide)
 {
     Environment.Ground.Collection->FindZone(CMwId("Cliff"))->IsLargeZone = true;
-    EXPECT_FALSE(CanPlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 12, 2, 8 }, true));
-    EXPECT_FALSE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 12, 2, 8 }, false).HasChanged);
-    EXPECT_TRUE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 12, 2, 9 }, false).HasChanged);
+    EXPECT_FALSE(CanPlaceTerrainBlocks(Edit->Map, Hill(), { 8, 2, 8 }, { 12, 2, 8 }, true));
+    EXPECT_FALSE(PlaceTerrainBlocks(Edit->Map, Hill(), { 8, 2, 8 }, { 12, 2, 8 }, false).HasChanged);
+    EXPECT_TRUE(PlaceTerrainBlocks(Edit->Map, Hill(), { 8, 2, 8 }, { 12, 2, 9 }, false).HasChanged);
 }
 
 TEST_F(EditedTerrain, TerrainReplacesBlocksOnlyIfThatIsAllowed)
 {
     ASSERT_TRUE(Place(*Environment.House, { 9, 2, 9 }));
-    EXPECT_FALSE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 10, 2, 10 }, true).HasChanged)
+    EXPECT_FALSE(PlaceTerrainBlocks(Edit->Map, Hill(), { 8, 2, 8 }, { 10, 2, 10 }, true).HasChanged)
         << "nothing may be destroyed";
     EXPECT_TRUE(IsFlat());
-    EXPECT_TRUE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 10, 2, 10 }, false).HasChanged);
+    EXPECT_TRUE(PlaceTerrainBlocks(Edit->Map, Hill(), { 8, 2, 8 }, { 10, 2, 10 }, false).HasChanged);
     EXPECT_EQ(std::ranges::count_if(Map->Blocks, [](const auto& block) { return block->IsKind(EBlockKind::Classic); }),
               0);
-    RemoveTerrainBlocks(*Edit, { 8, 2, 8 }, { 10, 2, 10 });
+    RemoveTerrainBlocks(Edit->Map, { 8, 2, 8 }, { 10, 2, 10 });
 
-    Use(new CSweepingEditor(CGameEditorModule::EMapEditor::Simple));
+    Use(new CTestMapEditor(CGameEditorModule::EMapEditor::Simple));
     CGameCtnBlock* const house = Place(*Environment.House, { 9, 2, 9 });
     ASSERT_TRUE(house && house->Flags.Editable);
     house->Flags.Editable = false; // the house came with the map
     const std::vector<u8> before = SaveFile(*Map);
-    EXPECT_FALSE(PlaceTerrainBlocks(*Edit, Hill(), { 8, 2, 8 }, { 10, 2, 10 }, false).HasChanged);
+    EXPECT_FALSE(PlaceTerrainBlocks(Edit->Map, Hill(), { 8, 2, 8 }, { 10, 2, 10 }, false).HasChanged);
     EXPECT_EQ(SaveFile(*Map), before);
 }
 
@@ -160,26 +160,32 @@ TEST_F(EditedTerrain, BlocksBringTheirGround)
     Environment.Ground.Collection->PrepareBlockInfo(ramp.Get());
     for (const bool noDestruction : { true, false }) {
         SCOPED_TRACE(noDestruction);
-        const SBlockPlacementCheck check = Edit->CanPlaceBlock(*ramp, { 9, 2, 9 }, kNorth, noDestruction);
+        const SBlockPlacementCheck check = Edit->Map.CanPlaceBlock(*ramp, { 9, 2, 9 }, kNorth, noDestruction);
         ASSERT_TRUE(check.CanPlace) << ToUtf8(check.Reason);
-        CGameCtnBlock* const block = Edit->PlaceBlock(*ramp, { 9, 2, 9 }, kNorth, noDestruction);
+        CGameCtnBlock* const block = Edit->Map.PlaceBlock(*ramp, { 9, 2, 9 }, kNorth, noDestruction);
         ASSERT_TRUE(block && block->Flags.IsGround);
         EXPECT_EQ(Describe({ 9, 0, 9 }, { 9, 0, 9 }), "13N ");
         CheckGround();
-        EXPECT_TRUE(Edit->SweepBlocks(false));
-        EXPECT_TRUE(Edit->SweepTerrain(false));
+        EXPECT_TRUE(Edit->Sweep(ESweep::Blocks, false));
+        EXPECT_TRUE(Edit->Sweep(ESweep::Terrain, false));
     }
-    EXPECT_FALSE(Edit->CanPlaceBlock(*ramp, { 9, 0, 9 }, kNorth, false).CanPlace);
+    EXPECT_FALSE(Edit->Map.CanPlaceBlock(*ramp, { 9, 0, 9 }, kNorth, false).CanPlace);
+
+    // The hill of the ramp would destroy the house. Each question gets its own answer, whichever was asked before.
+    PlaceTerrainBlocks(Edit->Map, Hill(), { 9, 2, 9 }, { 12, 2, 12 }, false);
+    ASSERT_TRUE(Place(*Environment.House, { 8, 2, 8 }));
+    for (const bool noDestruction : { true, false, true })
+        EXPECT_EQ(Edit->Map.CanPlaceBlock(*ramp, { 9, 2, 9 }, kNorth, noDestruction).CanPlace, !noDestruction);
 }
 
 // Ground that the user places replaces the ground block of its column, so that a column never has two.
 TEST_F(EditedTerrain, PlacedGroundReplacesTheGroundOfItsColumn)
 {
     const size_t count = Map->Blocks.size();
-    CGameCtnBlock* const block = Edit->PlaceBlock(Hill(), { 4, 2, 4 }, kNorth);
+    CGameCtnBlock* const block = Edit->Map.PlaceBlock(Hill(), { 4, 2, 4 }, kNorth);
     ASSERT_TRUE(block);
     EXPECT_EQ(block, Grid().GetTerrainBlockAt(4, 4));
     EXPECT_EQ(Map->Blocks.size(), count);
-    EXPECT_EQ(Edit->PlaceBlock(*Find("Lake"), { 9, 2, 9 }, kNorth), nullptr);
+    EXPECT_EQ(Edit->Map.PlaceBlock(*Find("Lake"), { 9, 2, 9 }, kNorth), nullptr);
     EXPECT_EQ(Map->Blocks.size(), count);
 }

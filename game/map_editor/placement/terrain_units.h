@@ -13,7 +13,6 @@ s32 FindTerrainUnitBaseZone(const CGameCtnAutoTerrain& unit, const SGroundPlacem
                             const CGameCtnZoneGenealogy& column);
 // Returns the map's zones at the block's corner, up to the one to which the zones of the units can be added. Returns
 // null if the block does not fit there.
-CMwNodRef<CGameCtnZoneGenealogy> GetBaseOfTerrainUnits(const CGameCtnEditorCommon& editor,
-                                                       const SGroundPlacement& placed);
+CMwNodRef<CGameCtnZoneGenealogy> GetBaseOfTerrainUnits(const CEditedMap& map, const SGroundPlacement& placed);
 CMwNodRef<CGameCtnZoneGenealogy> GetTerrainUnitTarget(const CGameCtnAutoTerrain& unit, const SGroundPlacement& placed,
                                                       const CGameCtnZoneGenealogy& base);

@@ -19,11 +19,11 @@ std::optional<GmNat3> CDirtyCells::Pop()
 
 // Marks the cells that may have to be adapted because this block is placed or removed. Around ground, and around a
 // removed road, these are all neighbouring cells, not only those to which a clip leads.
-void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bool isPlaced)
+void MarkBlockDirty(CEditedMap& map, const CGameCtnBlock& block, bool isPlaced)
 {
-    if (isPlaced && editor.HackMixMapping && !block.IsTerrain()) return MarkClipsDirty(editor, block);
-    const CMapGrid& grid = GetGrid(editor);
-    CDirtyCells& cells = editor.Placement->DirtyCells;
+    if (isPlaced && map.HackMixMapping && !block.IsTerrain()) return MarkClipsDirty(map, block);
+    const CMapGrid& grid = GetGrid(map);
+    CDirtyCells& cells = map.DirtyCells;
     const bool isRoad = block.IsKind(EBlockKind::Road), hasClips = !isRoad && !block.IsClip();
     const auto addNeighbours = [&](auto isMeant) {
         for (const auto& unit : block.BlockUnits)
@@ -37,9 +37,9 @@ void MarkBlockDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block, bo
     if ((isRoad && !isPlaced) || block.IsTerrain()) addNeighbours([](const CGameCtnBlockUnit&, u32) { return true; });
 }
 
-void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
+void MarkClipsDirty(CEditedMap& map, const CGameCtnBlock& block)
 {
-    CDirtyCells& cells = editor.Placement->ClipCells;
+    CDirtyCells& cells = map.ClipCells;
     for (const auto& unit : block.BlockUnits) {
         cells.Add(unit->GetAbsoluteCoord());
         for (u32 side = 0; side < 4; ++side)
@@ -48,117 +48,114 @@ void MarkClipsDirty(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
 }
 
 // Keeps the items and lanes that were on a removed block, because `block` has taken its place.
-static void KeepWhatIsOn(CGameCtnEditorCommon& editor, const CGameCtnBlock& block)
+static void KeepWhatIsOn(CEditedMap& map, const CGameCtnBlock& block)
 {
-    for (const auto& unit : block.BlockUnits)
-        editor.Placement->CellsLosingItemsAndLanes->erase(GetCellKey(unit->GetAbsoluteCoord()));
+    for (const auto& unit : block.BlockUnits) map.CellsLosingItemsAndLanes->erase(GetCellKey(unit->GetAbsoluteCoord()));
 }
 
 // Opens or closes a side of a road. Items and lanes on the road stay, because a new piece of road takes its place.
-bool ReplaceRoadForSide(CGameCtnEditorCommon& editor, const GmNat3& cell, u32 side, bool isOpen)
+bool ReplaceRoadForSide(CEditedMap& map, const GmNat3& cell, u32 side, bool isOpen)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(map);
     const auto shape = isOpen ? grid.RoadWithSideOpened(cell, side) : grid.RoadWithSideClosed(cell, side);
     const CMwNodRef<CGameCtnBlock> road = grid.GetBlockAt(cell);
-    const CBlockLeftoversRemoval together(editor);
-    if (!shape || !editor.RemoveBlockRaw(*road, false, true)) return false;
-    CGameCtnBlock::SPlace place = AnyVariantAt(editor, shape->Coord, shape->Dir);
+    const CBlockLeftoversRemoval together(map);
+    if (!shape || !map.RemoveBlockRaw(*road, false, true)) return false;
+    CGameCtnBlock::SPlace place = AnyVariantAt(map, shape->Coord, shape->Dir);
     place.MobilIndex = shape->MobilIndex;
     place.Editable = road->Flags.Editable;
-    CGameCtnBlock* const piece = editor.PlaceBlockRaw(*shape->BlockInfo, road->Skin.Get(), place, true);
+    CGameCtnBlock* const piece = map.PlaceBlockRaw(*shape->BlockInfo, road->Skin.Get(), place, true);
     if (!piece) return true;
     piece->CopySkinAndPropertiesFrom(*road);
-    KeepWhatIsOn(editor, *piece);
+    KeepWhatIsOn(map, *piece);
     return true;
 }
 
-static void PlaceClip(CGameCtnEditorCommon& editor, const GmNat3& cell)
+static void PlaceClip(CEditedMap& map, const GmNat3& cell)
 {
-    GetGrid(editor).PlaceClipFromNeighbours(cell);
-    if (!GetGrid(editor).GetBlockAt(cell))
-        RemoveItemsOnBlocksInCells(editor, { GetCellKey(cell) }); // the items that stood on the clip go, too
+    GetGrid(map).PlaceClipFromNeighbours(cell);
+    if (!GetGrid(map).GetBlockAt(cell))
+        RemoveItemsOnBlocksInCells(map, { GetCellKey(cell) }); // the items that stood on the clip go, too
 }
 
-static void FixCell(CGameCtnEditorCommon& editor, const GmNat3& cell)
+static void FixCell(CEditedMap& map, const GmNat3& cell)
 {
-    CMapGrid& grid = GetGrid(editor);
+    CMapGrid& grid = GetGrid(map);
     const CMapGrid::SClipNeeds needs = grid.ComputeCellClipNeeds(cell);
     CGameCtnBlock* const block = grid.GetBlockAt(cell);
-    if (needs.Mismatch && block && !editor.BlockEditor_PreviewBlockInfo && !editor.HackMixMapping)
-        editor.RemoveBlock(*block, false); // does nothing if the block may not be removed
+    if (needs.Mismatch && block && !map.BlockEditor_PreviewBlockInfo && !map.HackMixMapping)
+        map.RemoveBlock(*block, false); // does nothing if the block may not be removed
     else if (needs.ClipChange)
-        PlaceClip(editor, cell);
+        PlaceClip(map, cell);
     else if (needs.RoadChange)
         for (u32 side = 0; side < 4; ++side)
             if (needs.RoadSidesToOpen[side] || needs.RoadSidesToClose[side])
-                ReplaceRoadForSide(editor, cell, side, needs.RoadSidesToOpen[side]);
+                ReplaceRoadForSide(map, cell, side, needs.RoadSidesToOpen[side]);
 }
 
-void FixTransitions(CGameCtnEditorCommon& editor)
+void FixTransitions(CEditedMap& map)
 {
     // Limits how often a cell is adapted, because two neighbours could go on changing each other for ever.
     constexpr u32 kMaxVisits = 64;
-    SPlacementState& placement = *editor.Placement;
-    if (placement.SkipsFixTransitions) return;
-    const CScopedValue skipsFixTransitions(placement.SkipsFixTransitions, true);
+    if (map.SkipsFixTransitions) return;
+    const CScopedValue skipsFixTransitions(map.SkipsFixTransitions, true);
     std::unordered_map<u64, u32> visits;
     for (;;) {
-        const auto clip = placement.ClipCells.Pop();
-        const auto cell = clip ? clip : placement.DirtyCells.Pop();
+        const auto clip = map.ClipCells.Pop();
+        const auto cell = clip ? clip : map.DirtyCells.Pop();
         if (!cell) break;
         const u32 count = ++visits[GetCellKey(*cell)];
         if (clip) {
-            if (GetGrid(editor).ComputeCellClipNeeds(*cell).ClipChange) PlaceClip(editor, *cell);
+            if (GetGrid(map).ComputeCellClipNeeds(*cell).ClipChange) PlaceClip(map, *cell);
         } else if (count < kMaxVisits)
-            FixCell(editor, *cell);
+            FixCell(map, *cell);
         else if (count == kMaxVisits)
             Log("[Map] The blocks around " + std::to_string(cell->x) + ", " + std::to_string(cell->y) + ", " +
                 std::to_string(cell->z) + " do not fit each other");
     }
-    if (!visits.empty()) ReattachItemsToBlocks(editor);
+    if (!visits.empty()) ReattachItemsToBlocks(map);
 }
 
 // Removed blocks that are placed again.
 
 // Places the removed blocks again where they fit, the highest first. Where the ground has risen, they stand on it.
-static void ReplayReplaceQueue(CGameCtnEditorCommon& editor)
+static void ReplayReplaceQueue(CEditedMap& map)
 {
-    using enum SPlacementState::EReplaceQueue;
-    const CMapGrid& grid = GetGrid(editor);
-    auto queue = std::exchange(editor.Placement->ReplaceQueue, {});
-    editor.Placement->ReplaceState = Replaying;
+    using enum CEditedMap::EReplaceQueue;
+    const CMapGrid& grid = GetGrid(map);
+    auto queue = std::exchange(map.ReplaceQueue, {});
+    map.ReplaceState = Replaying;
     std::ranges::stable_sort(queue, std::greater(), [](const auto& block) { return block->Coord.y; });
     for (const auto& former : queue) {
         GmNat3 cell = former->Coord;
         const CGameCtnBlock* const ground = grid.GetTerrainBlockAt(cell.x, cell.z);
         if (ground && grid.GetHeightClassAt(cell) == EHeightRelation::Inside) cell.y = ground->Coord.y;
-        const SBlockPlacementCheck check =
-            editor.CGameCtnEditorCommon::CanPlaceBlock(*former->BlockInfo, cell, former->Dir, true);
+        const SBlockPlacementCheck check = map.FitBlock(*former->BlockInfo, cell, former->Dir, true);
         if (!check.CanPlace) continue;
         const CGameCtnBlockInfoVariant* const variant =
             former->BlockInfo->GetVariant(check.IsGround, check.VariantIndex);
         const bool isSame =
             check.IsGround == former->Flags.IsGround && check.VariantIndex == former->Flags.VariantIndex;
         if (variant && variant->VariantFlags.AutoChangeVariantOff && !isSame) continue;
-        CGameCtnBlock* const block = editor.PlaceBlock(*former->BlockInfo, cell, former->Dir, true);
+        CGameCtnBlock* const block = map.PlaceBlock(*former->BlockInfo, cell, former->Dir, true);
         if (!block) continue;
         block->CopySkinAndPropertiesFrom(*former);
         block->Flags.Editable = former->Flags.Editable;
-        KeepWhatIsOn(editor, *block);
+        KeepWhatIsOn(map, *block);
     }
-    editor.Placement->ReplaceState = Idle;
+    map.ReplaceState = Idle;
 }
 
-CReplacedBlocksRestorer::CReplacedBlocksRestorer(CGameCtnEditorCommon& editor, bool skipsFirst)
-    : m_Editor(editor.Placement->ReplaceState == SPlacementState::EReplaceQueue::Idle ? &editor : nullptr)
+CReplacedBlocksRestorer::CReplacedBlocksRestorer(CEditedMap& map, bool skipsFirst)
+    : m_Map(map.ReplaceState == CEditedMap::EReplaceQueue::Idle ? &map : nullptr)
 {
-    using enum SPlacementState::EReplaceQueue;
-    if (!m_Editor) return;
-    editor.Placement->ReplaceState = skipsFirst ? AfterFirst : Collecting;
-    m_DelayedRemoval.emplace(editor);
+    using enum CEditedMap::EReplaceQueue;
+    if (!m_Map) return;
+    map.ReplaceState = skipsFirst ? AfterFirst : Collecting;
+    m_DelayedRemoval.emplace(map);
 }
 
 CReplacedBlocksRestorer::~CReplacedBlocksRestorer()
 {
-    if (m_Editor) ReplayReplaceQueue(*m_Editor);
+    if (m_Map) ReplayReplaceQueue(*m_Map);
 }

@@ -1,7 +1,7 @@
 #include "game/map_editor/script/plugin_building.h"
 
 #include "core/members/member_path.h"
-#include "core/scoped_value.h"
+#include "game/map_editor/block_editor/block_editor.h"
 #include "game/map_editor/cursor/targets.h"
 #include "game/map_editor/placement/macroblocks.h"
 #include "game/map_editor/placement/placement.h"
@@ -47,7 +47,7 @@ std::optional<GmNat3> CPluginBuilding::GetCellRaisedIntoMap(const GmInt3& cell) 
 {
     const GmNat3 ground{ u32(cell.x), u32(std::max(cell.y, 0)), u32(cell.z) };
     const bool hasMap = m_Editor && m_Editor->Challenge && m_Editor->Challenge->Grid;
-    const bool isInMap = hasMap && cell.x >= 0 && cell.z >= 0 && GetGrid(*m_Editor).IsInSize(ground);
+    const bool isInMap = hasMap && cell.x >= 0 && cell.z >= 0 && GetGrid(m_Editor->Map).IsInSize(ground);
     return isInMap ? std::optional(ground) : std::nullopt;
 }
 
@@ -89,7 +89,7 @@ bool CPluginBuilding::CanPlaceBlock(CGameCtnBlockInfo* model, GmInt3 coord, ECar
 {
     const std::optional<GmNat3> cell = GetCell(coord);
     if (!cell || !Prepare(model)) return false;
-    const SBlockPlacementCheck check = m_Editor->CanPlaceBlock(*model, *cell, dir, noDestruction);
+    const SBlockPlacementCheck check = m_Editor->Map.CanPlaceBlock(*model, *cell, dir, noDestruction);
     onGround = check.IsGround;
     variant = check.VariantIndex;
     return check.CanPlace;
@@ -100,19 +100,21 @@ template <bool noDestruction> bool CPluginBuilding::PlaceBlock(CGameCtnBlockInfo
     bool onGround;
     u32 variant;
     if (!CanPlaceBlock<noDestruction>(model, coord, dir, onGround, variant)) return false;
-    return Report(m_Editor->PlaceBlock(*model, *GetCell(coord), dir, noDestruction));
+    std::optional<CPreviewHider> withoutPreview;
+    if (model->IsTerrain()) withoutPreview.emplace(*m_Editor);
+    return Report(m_Editor->Map.PlaceBlock(*model, *GetCell(coord), dir, noDestruction));
 }
 
 CGameCtnBlock* CPluginBuilding::GetBlock(GmInt3 coord) const
 {
     const std::optional<GmNat3> cell = GetCell(coord);
-    return cell ? GetGrid(*m_Editor).GetBlockAt(*cell) : nullptr;
+    return cell ? GetGrid(m_Editor->Map).GetBlockAt(*cell) : nullptr;
 }
 
 bool CPluginBuilding::RemoveBlock(GmInt3 coord)
 {
     const CMwNodRef<CGameCtnBlock> block = GetBlock(coord);
-    return block && Report(m_Editor->RemoveBlock(*block, true));
+    return block && Report(m_Editor->Map.RemoveBlock(*block, true));
 }
 
 CGameCtnBlock* CPluginBuilding::GetStartLineBlock() const
@@ -128,22 +130,20 @@ u32 CPluginBuilding::GetBlockGroundHeight(CGameCtnBlockInfo* model, s32 x, s32 z
     return ::GetBlockGroundHeight(*m_Editor, model, *cell, dir);
 }
 
-// Roads. The editor draws roads with its current block model, which is set to `model` for the moment.
+// Roads.
 
 bool CPluginBuilding::CanPlaceRoadBlocks(CGameCtnBlockInfo* model, GmInt3 start, GmInt3 end)
 {
     const std::optional<SBox> box = GetBox(start, end);
     if (!box || !Prepare(model) || model->GetKind() != EBlockKind::Road) return false;
-    const CScopedValue chosen(m_Editor->CurrentBlockInfo, model);
-    return ::CanPlaceRoadBlocks(*m_Editor, *model, box->Start, box->End);
+    return ::CanPlaceRoadBlocks(m_Editor->Map, *model, box->Start, box->End, m_Editor->GetCursorDir());
 }
 
 bool CPluginBuilding::PlaceRoadBlocks(CGameCtnBlockInfo* model, GmInt3 start, GmInt3 end)
 {
     if (!CanPlaceRoadBlocks(model, start, end)) return false;
     const SBox box = *GetBox(start, end);
-    const CScopedValue chosen(m_Editor->CurrentBlockInfo, model);
-    return Report(::PlaceRoadBlocks(*m_Editor, *model, box.Start, box.End));
+    return Report(::PlaceRoadBlocks(m_Editor->Map, *model, box.Start, box.End, m_Editor->GetCursorDir()));
 }
 
 // Ground.
@@ -153,7 +153,7 @@ bool CPluginBuilding::CanPlaceTerrainBlocks(CGameCtnBlockInfo* model, GmInt3 sta
     constexpr bool kRefusesLinesOfLargeZones = true;
     const std::optional<SBox> box = GetBoxRaisedIntoMap(start, end);
     return box && Prepare(model) && model->GetKind() == EBlockKind::Frontier &&
-           ::CanPlaceTerrainBlocks(*m_Editor, *model, box->Start, box->End, kRefusesLinesOfLargeZones);
+           ::CanPlaceTerrainBlocks(m_Editor->Map, *model, box->Start, box->End, kRefusesLinesOfLargeZones);
 }
 
 template <bool noDestruction>
@@ -161,7 +161,8 @@ bool CPluginBuilding::PlaceTerrainBlocks(CGameCtnBlockInfo* model, GmInt3 start,
 {
     if (!CanPlaceTerrainBlocks(model, start, end)) return false;
     const SBox box = *GetBoxRaisedIntoMap(start, end);
-    const STerrainResult result = ::PlaceTerrainBlocks(*m_Editor, *model, box.Start, box.End, noDestruction);
+    const CPreviewHider withoutPreview(*m_Editor);
+    const STerrainResult result = ::PlaceTerrainBlocks(m_Editor->Map, *model, box.Start, box.End, noDestruction);
     Report(result.HasChanged);
     return result.IsAsWanted;
 }
@@ -169,8 +170,9 @@ bool CPluginBuilding::PlaceTerrainBlocks(CGameCtnBlockInfo* model, GmInt3 start,
 bool CPluginBuilding::RemoveTerrainBlocks(GmInt3 start, GmInt3 end)
 {
     const std::optional<SBox> box = GetBoxRaisedIntoMap(start, end);
-    if (!box || !CanRemoveTerrainBlocks(*m_Editor, box->Start, box->End)) return false;
-    const STerrainResult result = ::RemoveTerrainBlocks(*m_Editor, box->Start, box->End);
+    if (!box || !CanRemoveTerrainBlocks(m_Editor->Map, box->Start, box->End)) return false;
+    const CPreviewHider withoutPreview(*m_Editor);
+    const STerrainResult result = ::RemoveTerrainBlocks(m_Editor->Map, box->Start, box->End);
     Report(result.HasChanged);
     return result.IsAsWanted;
 }
@@ -181,14 +183,14 @@ template <bool noDestruction>
 bool CPluginBuilding::CanPlaceMacroblock(CGameCtnMacroBlockInfo* model, GmInt3 coord, ECardinalDir dir)
 {
     const std::optional<GmNat3> cell = GetCell(coord);
-    return cell && model && ::CanPlaceMacroblock(*m_Editor, *model, *cell, dir, noDestruction).CanPlace;
+    return cell && model && ::CanPlaceMacroblock(m_Editor->Map, *model, *cell, dir, noDestruction).CanPlace;
 }
 
 template <bool noDestruction>
 bool CPluginBuilding::PlaceMacroblock(CGameCtnMacroBlockInfo* model, GmInt3 coord, ECardinalDir dir)
 {
     return CanPlaceMacroblock<noDestruction>(model, coord, dir) &&
-           Report(::PlaceMacroblock(*m_Editor, *model, *GetCell(coord), dir, noDestruction));
+           Report(::PlaceMacroblock(m_Editor->Map, *model, *GetCell(coord), dir, noDestruction));
 }
 
 void CPluginBuilding::SaveMacroblock(CGameCtnMacroBlockInfo* model)

@@ -58,17 +58,17 @@ MW_CLASS_TABLE(CGameCtnEditorPluginScriptHandler) = {
         VALUE(float, CameraHAngle, GET(GetOrbitValue<&SCameraOrbitalKey::Yaw>), SET(SetOrbitValue<&SCameraOrbitalKey::Yaw>)),
         VALUE(float, CameraToTargetDistance, GET(GetOrbitValue<&SCameraOrbitalKey::Distance>), SET(SetOrbitValue<&SCameraOrbitalKey::Distance>)),
         VALUE(GmVec3, TargetedPosition, GET(GetTargetedPosition), SET(SetTargetedPosition)),
-        CALLS(RemoveAllBlocks, Sweep<&CGameCtnEditorCommon::SweepBlocks>),
-        CALLS(RemoveAllTerrain, Sweep<&CGameCtnEditorCommon::SweepTerrain>),
-        CALLS(RemoveAllOffZone, Sweep<&CGameCtnEditorCommon::SweepOffZone>),
-        CALLS(RemoveAllObjects, Sweep<&CGameCtnEditorCommon::SweepObjects>),
-        CALLS(RemoveAll, Sweep<&CGameCtnEditorCommon::SuperSweep>),
+        CALLS(RemoveAllBlocks, Sweep<ESweep::Blocks>),
+        CALLS(RemoveAllTerrain, Sweep<ESweep::Terrain>),
+        CALLS(RemoveAllOffZone, Sweep<ESweep::OffZone>),
+        CALLS(RemoveAllObjects, Sweep<ESweep::Objects>),
+        CALLS(RemoveAll, Sweep<ESweep::All>),
         ACTION(RemoveAllBlocksAndTerrain),
         CALLS(ShowCustomSelection, SetCustomSelectionShown<true>),
         CALLS(HideCustomSelection, SetCustomSelectionShown<false>),
         CLICKS(CopyPaste_Copy, ButtonSelectionBoxCopyOnClick),
         CLICKS(CopyPaste_Cut, ButtonSelectionBoxCutOnClick),
-        CALLS(CopyPaste_Remove, Sweep<&CGameCtnEditorCommon::SweepSelection>),
+        CALLS(CopyPaste_Remove, Sweep<ESweep::Selection>),
         CLICKS(CopyPaste_SelectAll, ButtonSelectionBoxSelectAllOnClick),
         CLICKS(CopyPaste_ResetSelection, ButtonSelectionBoxResetOnClick),
         CLICKS(OpenToolsMenu, ButtonAdditionalToolsOnClick),
@@ -180,15 +180,15 @@ void CGameCtnEditorPluginScriptHandler::SaveMap(const CFastStringInt& fileName, 
     if (HasMap()) AskSaveMapFromScript(*m_Editor, fileName, path);
 }
 
-template <bool (CGameCtnEditorCommon::*sweep)(bool)> void CGameCtnEditorPluginScriptHandler::Sweep()
+template <ESweep what> void CGameCtnEditorPluginScriptHandler::Sweep()
 {
-    if (HasMap()) m_Building->HasChangedSinceUndoStep |= (m_Editor.Get()->*sweep)(false);
+    if (HasMap()) m_Building->HasChangedSinceUndoStep |= m_Editor->Sweep(what, false);
 }
 
 void CGameCtnEditorPluginScriptHandler::RemoveAllBlocksAndTerrain()
 {
-    Sweep<&CGameCtnEditorCommon::SweepBlocks>();
-    Sweep<&CGameCtnEditorCommon::SuperSweep>();
+    Sweep<ESweep::Blocks>();
+    Sweep<ESweep::All>();
 }
 
 template <bool isShown> void CGameCtnEditorPluginScriptHandler::SetCustomSelectionShown()

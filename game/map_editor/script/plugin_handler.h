@@ -11,6 +11,7 @@ class CListsForPluginScript;
 class CPluginPages;
 class CScript;
 class CScriptExecutionContext;
+enum class ESweep;
 
 // The modes of the editor, as scripts know them.
 enum class EScriptPlaceMode : u32 {
@@ -67,7 +68,7 @@ private:
     int Click(const char* button); // `button` names an action of the editor, such as "ButtonBlockStockOnClick"
     void AutoSave();
     void SaveMap(const CFastStringInt& fileName, const CFastStringInt& path);
-    template <bool (CGameCtnEditorCommon::*sweep)(bool)> void Sweep();
+    template <ESweep what> void Sweep();
     void RemoveAllBlocksAndTerrain();
     template <bool isShown> void SetCustomSelectionShown();
 

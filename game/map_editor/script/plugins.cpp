@@ -36,7 +36,7 @@ CMapEditorPlugins::~CMapEditorPlugins() { m_Command->Stop(); }
 void CMapEditorPlugins::Start()
 {
     StartMapType();
-    if (m_Editor.Kind != CGameCtnEditorCommon::EMapEditor::Simple) ReloadAll();
+    if (m_Editor.Map.Kind != CGameCtnEditorCommon::EMapEditor::Simple) ReloadAll();
     m_Command->SelectBuffer(kMomentInputRouting); // runs after the editor has handled the user's input
     m_Command->Start();
 }

@@ -54,7 +54,7 @@ struct EditorPlugins : testing::Test, SPlacementStage {
                 FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo)");
         Profile->EditorSettings = new CGamePlayerProfileChunk_EditorSettings;
         CurrentGame().Profile = Profile.Get();
-        Use(new CSweepingEditor);
+        Use(new CTestMapEditor);
     }
 
     void Write(const std::string& name, const std::string& text) const
@@ -246,8 +246,8 @@ TEST_F(EditorPlugins, CellsOutsideTheMapAreRefused)
     EXPECT_EQ(GetCell(), (GmNat3{ 3, 2, 2 }));
 }
 
-// The ramp needs a hill that is larger than its own column. In a puzzle, the blocks around the ramp came with the map
-// and must stay, so the ramp is not placed. A free editor removes the blocks that are in the way.
+// The ramp needs a hill that is larger than its own column. In the simple editor, the blocks around the ramp came with
+// the map and must stay, so the ramp is not placed. A free editor removes the blocks that are in the way.
 TEST_F(EditorPlugins, BlocksWithoutTheirGroundAreNotPlaced)
 {
     const auto hut = AddModel<CGameCtnBlockInfoClassic>("Hut");
@@ -261,8 +261,8 @@ TEST_F(EditorPlugins, BlocksWithoutTheirGroundAreNotPlaced)
     variant.AutoTerrains[0]->Offset = {};
     variant.AutoTerrains[0]->CreateGenealogy(CMwId("Cliff"), 9, kNorth);
     using enum CGameCtnEditorCommon::EMapEditor;
-    for (const auto kind : { Puzzle, Free }) {
-        Use(new CSweepingEditor(kind));
+    for (const auto kind : { Simple, Free }) {
+        Use(new CTestMapEditor(kind));
         Edit->SelectBlockModel(ramp.Get());
         const GmVec3 answers = Run("declare Ground = False; declare Variant = 0; declare Ramp <=> CursorBlockModel;"
                                    "if (CanPlaceBlock(Ramp, <9, 2, 9>, @CardinalDirections::North, Ground, Variant))"
@@ -270,7 +270,7 @@ TEST_F(EditorPlugins, BlocksWithoutTheirGroundAreNotPlaced)
                                    "if (PlaceBlock(Ramp, <9, 2, 9>, @CardinalDirections::North))"
                                    "    CustomSelectionRGB = <1., 1., 0.>;");
         EXPECT_EQ(answers, (GmVec3{ 1, float(kind == Free), 0 }));
-        EXPECT_EQ(Grid().GetBlockAt({ 9, 2, 9 })->IsTerrain(), kind == Puzzle);
+        EXPECT_EQ(Grid().GetBlockAt({ 9, 2, 9 })->IsTerrain(), kind == Simple);
     }
 }
 
@@ -465,7 +465,7 @@ TEST_F(EditorPlugins, OpenPluginsAndTheirPositionsAreRestored)
     EXPECT_EQ(Edit->ParamSetByPath(offset, &way), kParamDone);
     EXPECT_EQ(Find(u"Stays")->GetPages()->GetWindowPosition().x, -2);
     Toggle(u"Goes");
-    Use(new CSweepingEditor);
+    Use(new CTestMapEditor);
     ASSERT_TRUE(Find(u"Stays"));
     EXPECT_EQ(Edit->EditorPlugins.size(), 1u);
     EXPECT_EQ(Find(u"Stays")->GetPages()->GetWindowPosition().x, -2);
@@ -479,7 +479,7 @@ TEST_F(EditorPlugins, OpenPluginsAndTheirPositionsAreRestored)
     EXPECT_TRUE(Find(u"Stays"));
 
     Profile->EditorSettings->ReopensPlugins = false;
-    Use(new CSweepingEditor);
+    Use(new CTestMapEditor);
     EXPECT_TRUE(Edit->EditorPlugins.empty());
 }
 
@@ -489,7 +489,7 @@ TEST_F(EditorPlugins, AreMarkedInTheirListWhileTheyAreOpen)
         NewEditorScreen("Frame FrameInventoryArticlesPlugins { ListCard ListCardArticles }");
     for (const char* name : { "A", "B" }) Write(name, EachFrame(""));
     Profile->EditorSettings->SetPlugin({ u"B.Script.txt", true, {} });
-    Use(new CSweepingEditor);
+    Use(new CTestMapEditor);
     auto* const list = FindNamed<CControlListCard>(Edit->FrameRoot.Get(), "ListCardArticles");
     list->AllowMultipleSelection = true;
     const auto getMarks = [&] { return std::pair(list->IsCardSelected(0), list->IsCardSelected(1)); };
@@ -526,7 +526,7 @@ TEST_F(EditorPlugins, FailingPluginDoesNotStopTheOthers)
 // One undo step takes back what a script has built until it failed, and nothing that the user has built.
 TEST_F(EditorPlugins, UndoRevertsWhatAFailedPluginHasChanged)
 {
-    struct CUndoingEditor : CSweepingEditor {
+    struct CUndoingEditor : CTestMapEditor {
         void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
         void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }
     };
@@ -802,7 +802,7 @@ TEST_F(EditorPlugins, EachAnchorHasItsOwnId)
     const auto lamp = AddItem("Lamp", { 4, 4, 4 });
     ASSERT_TRUE(Place(*Environment.House, { 5, 2, 5 }));
     for (const GmNat3& cell : { GmNat3{ 5, 2, 5 }, CGameCtnAnchoredObject::kNoCell, CGameCtnAnchoredObject::kNoCell })
-        ASSERT_TRUE(PlaceAnchoredObject(*Edit, *lamp, { .BlockCoord = cell, .Position = { 176, 20, 176 } }));
+        ASSERT_TRUE(PlaceAnchoredObject(Edit->Map, *lamp, { .BlockCoord = cell, .Position = { 176, 20, 176 } }));
     Environment.Files.Disk.Write(
         "user/Scripts/MapTypes/Hunt.Script.txt",
         "#RequireContext CGameCtnEditorMapTypeScriptHandler\nmain() { CustomEditAnchorData = True; while(True) {"

@@ -273,18 +273,18 @@ void CutSelection(CGameCtnEditorCommon& editor)
     const CSelectionCapture selection(editor);
     if (isWholeMap) {
         for (const CGameCtnAnchoredObject* item : selection.GetItems())
-            hasChanged |= RemoveAnchoredObject(editor, item, false);
-        const CMapExtrasRecorder loose(editor);
+            hasChanged |= RemoveAnchoredObject(editor.Map, item, false);
+        const CMapExtrasRecorder loose(editor.Map);
         auto& spots = editor.Challenge->AnimSlots;
         hasChanged |= std::erase_if(spots, [&](const auto& spot) { return selection.HasSpot(spot); }) > 0;
     }
     {
         // also removes the lanes on the ground of these cells, because the copy has them
-        const CBlockLeftoversRemoval together(editor);
+        const CBlockLeftoversRemoval together(editor.Map);
         if (isWholeMap)
             for (const GmNat3& cell : editor.SelectedCoords)
-                editor.Placement->CellsLosingItemsAndLanes->insert(GetCellKey(cell));
-        hasChanged |= editor.SweepSelection(false);
+                editor.Map.CellsLosingItemsAndLanes->insert(GetCellKey(cell));
+        hasChanged |= editor.Map.Sweep(ESweep::Selection, editor.SelectedCoords);
     }
     editor.SelectedCoords.clear();
     OutlineSelectionOrPickableBlocks(editor);

@@ -1,8 +1,16 @@
 #include "game/map_editor/selection/off_zone.h"
 
 #include "core/gm/gm_by_axis.h"
+#include "game/application/ctn_app.h"
+#include "game/map_editor/editor_common.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/selection/outlines.h"
+#include "game/resources.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
+#include "game/scene/stage/scene_grids.h"
+#include "plug/physics/gm_surf_mesh.h"
+#include "scene/scene3d.h"
 
 #include <algorithm>
 #include <tuple>
@@ -38,7 +46,7 @@ void ToggleOffZoneInDraggedBox(CGameCtnEditorCommon& editor, const SGameCtnSubCe
 {
     SGameCtnBoxVolume& volume = editor.Challenge->OutOfZoneVolume;
     if (!SetRange(volume, editor.Challenge->Size, from, to, !volume.Contains(from))) return;
-    OnOffZoneChanged(editor);
+    editor.Map.Changes.OffZone = true;
     editor.CommitChange();
 }
 
@@ -64,4 +72,11 @@ void ShowOffZone(CGameCtnEditorCommon& editor)
     constexpr GmColor kViolet{ 0.17f, 0.05f, 0.17f };
     ShowOutline(editor, editor.OffZoneSelectionBox, kViolet, min,
                 volume.Boxes.empty() ? SGameCtnBoxVolume::SGrid() : volume.Rasterize(min, max), volume.Steps);
+}
+
+void UpdateOffZoneMesh(CGameCtnEditorCommon& editor)
+{
+    CGameScene* const scene = editor.GameScene.Get();
+    if (scene && scene->Stage && editor.App)
+        scene->Stage->OffZoneMesh = BuildChallengeOffZone(*scene, *editor.Challenge, editor.App->Resources.Get());
 }

@@ -16,4 +16,5 @@ bool SetRange(SGameCtnBoxVolume& volume, const GmNat3& mapSize, const SGameCtnSu
 
 // Clears the dragged box if the drag began within the off-zone, else adds it to the off-zone.
 void ToggleOffZoneInDraggedBox(CGameCtnEditorCommon& editor, const SGameCtnSubCell& from, const SGameCtnSubCell& to);
-void ShowOffZone(CGameCtnEditorCommon& editor);
+void ShowOffZone(CGameCtnEditorCommon& editor); // outlines the off-zone, for the mode in which the user changes it
+void UpdateOffZoneMesh(CGameCtnEditorCommon& editor); // shows the off-zone anew in the game scene

@@ -89,7 +89,7 @@ TEST(OffZone, IsShownInOffZoneModeUnlessItIsEmpty)
     EXPECT_TRUE(stage.Map->OutOfZoneVolume.Boxes.empty());
     EXPECT_FALSE(isShown());
     ToggleOffZoneInDraggedBox(editor, from, to);
-    editor.SweepOffZone(true);
+    editor.Sweep(ESweep::OffZone, true);
     EXPECT_FALSE(isShown());
     ToggleOffZoneInDraggedBox(editor, from, to);
     editor.SetPlaceMode(EPlaceMode::Block);

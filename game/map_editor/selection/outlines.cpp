@@ -2,6 +2,7 @@
 
 #include "game/editors/outline_box.h"
 #include "game/map_editor/cursor/picking.h"
+#include "game/map_editor/editor_common.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/placement/terrain.h"
@@ -37,7 +38,7 @@ void ShowOutline(const CGameCtnEditorCommon& editor, CMwNodRef<CGameOutlineBox>&
     box->Color = { color.r, color.g, color.b, 1 };
     const GmNat3 blocks{ grid.Size.x / steps.x, grid.Size.y / steps.y, grid.Size.z / steps.z };
     if (!box->SetFromCells(grid.Bytes, blocks, steps)) return box->Hide();
-    const CMapGrid& cells = GetGrid(editor);
+    const CMapGrid& cells = GetGrid(editor.Map);
     box->Mobil->SetLocation({ {}, cells.CoordToWorldCorner(first) + GmVec3{ 0, cells.GetGroundOffset(), 0 } });
     box->Show();
 }
@@ -72,7 +73,7 @@ static bool IsDrawingBoxes(const SMapEditorModes& modes)
 // cursor if this ground does not fit. In other modes, it contains the cursor and the highest ground in the rectangle.
 static std::pair<u32, u32> GetTerrainLevels(const CGameCtnEditorCommon& editor, const GmNat3& min, const GmNat3& max)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(editor.Map);
     const bool isPlaced = editor.GetModes().Edit == EEditMode::Place;
     const CGameCtnBlockInfo* const model = editor.CurrentTerrainBlockInfo.Get();
     const auto placed = isPlaced && model ? GetGroundWith(grid, *model, editor.DragFrom.Cell) : nullptr;
@@ -136,7 +137,7 @@ void OutlineSelectionOrPickableBlocks(CGameCtnEditorCommon& editor)
         for (const auto& block : editor.Challenge->Blocks)
             if (IsPickable(*block, mode, *editor.Challenge->Collection))
                 for (const auto& unit : block->BlockUnits)
-                    if (const GmNat3 cell = unit->GetAbsoluteCoord(); cell.y > 0 && GetGrid(editor).IsInSize(cell))
+                    if (const GmNat3 cell = unit->GetAbsoluteCoord(); cell.y > 0 && GetGrid(editor.Map).IsInSize(cell))
                         cells.push_back(cell);
     ShowCells(editor, editor.SelectionBox, mode == EPlaceMode::Cards ? kRed : kGreen, cells);
 }
@@ -145,14 +146,14 @@ void ShowCustomSelection(CGameCtnEditorCommon& editor)
 {
     std::vector<GmNat3> cells;
     for (const GmNat3& cell : editor.CustomSelectionCoords)
-        if (GetGrid(editor).IsInSize(cell)) cells.push_back(cell);
+        if (GetGrid(editor.Map).IsInSize(cell)) cells.push_back(cell);
     ShowCells(editor, editor.CustomSelectionBox, editor.CustomSelectionColor, cells);
     if (!editor.ShowsCustomSelection) HideOutline(editor.CustomSelectionBox);
 }
 
 void OutlineCellsBelowGround(CGameCtnEditorCommon& editor)
 {
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(editor.Map);
     const GmNat3& size = editor.Challenge->Size;
     std::vector<GmNat3> cells;
     for (u32 x = 0; x < size.x; ++x)

@@ -2,6 +2,7 @@
 
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/document/box_volume.h"
+#include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/placement/terrain_units.h"
 #include "game/map_editor/selection/outlines.h"
@@ -15,7 +16,7 @@ namespace {
 class CSelectionWalk {
 public:
     CSelectionWalk(CGameCtnEditorCommon& editor, bool selects)
-        : m_Editor(editor), m_Grid(GetGrid(editor)), m_Selects(selects), m_Marks(editor.Challenge->Size)
+        : m_Editor(editor), m_Grid(GetGrid(editor.Map)), m_Selects(selects), m_Marks(editor.Challenge->Size)
     {
         for (const auto& [x, y, z] : editor.SelectedCoords) m_Marks.At(x, y, z) = 1;
         for (const auto& block : editor.Challenge->Blocks)
@@ -244,7 +245,7 @@ void SelectOrDeselectCells(CGameCtnEditorCommon& editor, std::span<const GmNat3>
 void SelectAll(CGameCtnEditorCommon& editor)
 {
     const CGameCtnChallenge& map = *editor.Challenge;
-    const CMapGrid& grid = GetGrid(editor);
+    const CMapGrid& grid = GetGrid(editor.Map);
     const GmNat3& size = map.Size;
     SGameCtnBoxVolume::SGrid marks(size);
     editor.SelectedCoords.clear();

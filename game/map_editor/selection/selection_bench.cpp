@@ -15,7 +15,7 @@ struct STimes {
     double SelectAll, OffZone, Undo;
 };
 
-class CUndoingEditor : public CSweepingEditor {
+class CUndoingEditor : public CTestMapEditor {
 public:
     void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
     void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }

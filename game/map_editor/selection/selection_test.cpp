@@ -34,7 +34,7 @@ struct MapSelection : testing::Test, SPlacementStage {
     bool HasHill(const GmNat3& from, const GmNat3& to)
     {
         CGameCtnBlockInfo& cliff = *Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
-        return PlaceTerrainBlocks(*Edit, cliff, from, to, false).HasChanged;
+        return PlaceTerrainBlocks(Edit->Map, cliff, from, to, false).HasChanged;
     }
     size_t Count() const { return Edit->SelectedCoords.size(); }
 
@@ -97,7 +97,7 @@ TEST_F(MapSelection, CopiesBlocksWithTheirItemsAndWaypoints)
     ASSERT_TRUE(house && Place(*Environment.Tower, { 6, 8, 6 }));
     house->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     house->WaypointSpecialProperty->Order = 5;
-    PlaceAnchoredObject(*Edit, *lamp, { .BlockCoord = { 4, 2, 4 }, .Position = { 140, 20, 150 }, .Yaw = 1 });
+    PlaceAnchoredObject(Edit->Map, *lamp, { .BlockCoord = { 4, 2, 4 }, .Position = { 140, 20, 150 }, .Yaw = 1 });
     Select({ 4, 2, 4 }, { 7, 8, 7 });
     Click("ButtonSelectionBoxCopyOnClick");
     CGameCtnMacroBlockInfo* const copy = Edit->CopyPasteMacroBlockInfo.Get();
@@ -109,9 +109,9 @@ TEST_F(MapSelection, CopiesBlocksWithTheirItemsAndWaypoints)
     // The copy is the same as the original, both in its place and elsewhere.
     for (const u32 x : { 4u, 10u }) {
         SCOPED_TRACE(x);
-        const SBlockPlacementCheck check = CanPlaceMacroblock(*Edit, *copy, { x, 2, 4 }, kNorth);
-        Edit->SweepBlocks(false);
-        ASSERT_TRUE(PlaceMacroblock(*Edit, *copy, { x, 2, 4 }, kNorth)) << ToUtf8(check.Reason);
+        const SBlockPlacementCheck check = CanPlaceMacroblock(Edit->Map, *copy, { x, 2, 4 }, kNorth);
+        Edit->Sweep(ESweep::Blocks, false);
+        ASSERT_TRUE(PlaceMacroblock(Edit->Map, *copy, { x, 2, 4 }, kNorth)) << ToUtf8(check.Reason);
         const CGameCtnBlock* const placed = Grid().GetBlockAt({ x, 2, 4 });
         ASSERT_TRUE(placed && placed->BlockInfo.Get() == Environment.House.Get());
         EXPECT_EQ(placed->Dir, kEast);
@@ -131,17 +131,18 @@ TEST_F(MapSelection, CopiesBlocksWithTheirItemsAndWaypoints)
 TEST_F(MapSelection, BlocksThatShareACellAreCopiedTogether)
 {
     const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate"), wall = AddModel<CGameCtnBlockInfoClassic>("Wall");
-    Edit->HackMixMapping = true;
+    Edit->Map.HackMixMapping = true;
     for (CGameCtnBlockInfo* model : { Environment.Tower.Get(), Environment.House.Get() })
-        ASSERT_TRUE(Edit->PlaceBlock(*model, { 4, 2, 4 }, kNorth));
-    for (const auto& model : { gate, wall }) ASSERT_TRUE(Edit->PlaceBlock(*model, { 4, 2, 4 }, kNorth));
-    Edit->HackMixMapping = false;
+        ASSERT_TRUE(Edit->Map.PlaceBlock(*model, { 4, 2, 4 }, kNorth));
+    for (const auto& model : { gate, wall }) ASSERT_TRUE(Edit->Map.PlaceBlock(*model, { 4, 2, 4 }, kNorth));
+    Edit->Map.HackMixMapping = false;
     Select({ 4, 2, 4 }, { 4, 2, 4 });
     EXPECT_EQ(Count(), 3u) << "those below are selected whole, too";
     Click("ButtonSelectionBoxCutOnClick");
     EXPECT_TRUE(Grid().GetBlockAt({ 4, 2, 4 })->IsTerrain());
     ASSERT_EQ(Edit->CopyPasteMacroBlockInfo->Blocks.size(), 4u);
-    const SBlockPlacementCheck check = CanPlaceMacroblock(*Edit, *Edit->CopyPasteMacroBlockInfo, { 9, 2, 4 }, kEast);
+    const SBlockPlacementCheck check =
+        CanPlaceMacroblock(Edit->Map, *Edit->CopyPasteMacroBlockInfo, { 9, 2, 4 }, kEast);
     EXPECT_TRUE(check.CanPlace) << ToUtf8(check.Reason);
 }
 
@@ -197,7 +198,7 @@ TEST_F(MapSelection, CopiedHillHasTheSameTerrainAsTheOriginal)
     Click("ButtonSelectionBoxCopyOnClick");
     CGameCtnMacroBlockInfo* const copy = Edit->CopyPasteMacroBlockInfo.Get();
     ASSERT_TRUE(copy && copy->IsPureTerrain);
-    ASSERT_TRUE(PlaceMacroblock(*Edit, *copy, { 9, 2, 9 }, kNorth));
+    ASSERT_TRUE(PlaceMacroblock(Edit->Map, *copy, { 9, 2, 9 }, kNorth));
     for (u32 x = 2; x < 8; ++x)
         for (u32 z = 2; z < 8; ++z) {
             const CGameCtnZoneGenealogy &from = *Grid().GetTerrainCell({ x, 0, z }),
@@ -214,10 +215,10 @@ TEST_F(MapSelection, SelectAllIncludesItemsOnItemsAndOnGrass)
     const auto box = AddItem("Box", { 8, 8, 8 });
     const GmVec3 middle = Grid().CoordToWorld({ 4, 2, 4 });
     CGameCtnAnchoredObject* const lower =
-        PlaceAnchoredObject(*Edit, *box, { .BlockCoord = { 4, 2, 4 }, .Position = middle });
-    ASSERT_TRUE(lower && PlaceAnchoredObject(*Edit, *box, { .Position = middle + GmVec3{ 0, 20, 0 } }, lower));
-    ASSERT_TRUE(
-        PlaceAnchoredObject(*Edit, *box, { .BlockCoord = { 9, 2, 9 }, .Position = Grid().CoordToWorld({ 9, 2, 9 }) }));
+        PlaceAnchoredObject(Edit->Map, *box, { .BlockCoord = { 4, 2, 4 }, .Position = middle });
+    ASSERT_TRUE(lower && PlaceAnchoredObject(Edit->Map, *box, { .Position = middle + GmVec3{ 0, 20, 0 } }, lower));
+    ASSERT_TRUE(PlaceAnchoredObject(Edit->Map, *box,
+                                    { .BlockCoord = { 9, 2, 9 }, .Position = Grid().CoordToWorld({ 9, 2, 9 }) }));
     Click("ButtonSelectionBoxSelectAllOnClick");
     Click("ButtonSelectionBoxCutOnClick");
     EXPECT_TRUE(Map->AnchoredObjects.empty());
@@ -227,7 +228,7 @@ TEST_F(MapSelection, SelectAllIncludesItemsOnItemsAndOnGrass)
 
 TEST_F(MapSelection, UndoRevertsACutInOneStep)
 {
-    class CUndoingEditor : public CSweepingEditor {
+    class CUndoingEditor : public CTestMapEditor {
     public:
         void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
         void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }

@@ -7,6 +7,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map_editor/decals/decal_finder.h"
 #include "game/map_editor/decals/editor_decals.h"
+#include "game/map_editor/editor_common.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/scene/game_scene.h"
@@ -238,17 +239,17 @@ void ApplyMapExtrasChange(CGameCtnEditorCommon& editor, const SMapExtrasChange& 
 
 // Recording changes for undo.
 
-CMapExtrasRecorder::CMapExtrasRecorder(CGameCtnEditorCommon& editor)
-    : m_Editor(std::exchange(editor.Placement->IsRecordingMapExtras, true) ? nullptr : &editor)
+CMapExtrasRecorder::CMapExtrasRecorder(CEditedMap& map)
+    : m_Map(std::exchange(map.IsRecordingMapExtras, true) ? nullptr : &map)
 {
-    if (m_Editor) m_Before = SMapExtras(*editor.Challenge);
+    if (m_Map) m_Before = SMapExtras(*map.Challenge);
 }
 
 CMapExtrasRecorder::~CMapExtrasRecorder()
 {
-    if (!m_Editor) return;
-    m_Editor->Placement->IsRecordingMapExtras = false;
-    SMapExtrasChange change{ std::move(m_Before), SMapExtras(*m_Editor->Challenge) };
+    if (!m_Map) return;
+    m_Map->IsRecordingMapExtras = false;
+    SMapExtrasChange change{ std::move(m_Before), SMapExtras(*m_Map->Challenge) };
     bool hasChanged = false;
     const auto forgetSame = [&](auto& before, auto& after) {
         if (before == after)
@@ -261,6 +262,5 @@ CMapExtrasRecorder::~CMapExtrasRecorder()
     forgetSame(change.Before.Clips, change.After.Clips);
     forgetSame(change.Before.AnimSlots, change.After.AnimSlots);
     forgetSame(change.Before.Ways, change.After.Ways);
-    if (hasChanged)
-        m_Editor->Placement->MapExtrasChanges.push_back(std::make_shared<SMapExtrasChange>(std::move(change)));
+    if (hasChanged) m_Map->MapExtrasChanges.push_back(std::make_shared<SMapExtrasChange>(std::move(change)));
 }

@@ -6,6 +6,7 @@
 
 #include <array>
 
+class CEditedMap;
 class CGameCtnEditorCommon;
 
 // The decals, traffic lanes, cut scenes, places for animations and ways of walking bodies on a map. Drawing them by
@@ -56,11 +57,11 @@ void ApplyMapExtrasChange(CGameCtnEditorCommon& editor, const SMapExtrasChange& 
 // undo step.
 class CMapExtrasRecorder {
 public:
-    explicit CMapExtrasRecorder(CGameCtnEditorCommon& editor);
+    explicit CMapExtrasRecorder(CEditedMap& map);
     ~CMapExtrasRecorder();
     CMapExtrasRecorder(const CMapExtrasRecorder&) = delete;
 
 private:
-    CGameCtnEditorCommon* const m_Editor; // null during undo, or while another CMapExtrasRecorder lives
+    CEditedMap* const m_Map; // null during undo, or while another CMapExtrasRecorder lives
     SMapExtras m_Before;
 };

@@ -3,6 +3,7 @@
 #include "game/application/ctn_app.h"
 #include "game/cameras/game_camera.h"
 #include "game/map/blocks/waypoint_special_property.h"
+#include "game/map_editor/editor_common.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/resources.h"
 #include "game/scene/game_scene.h"
@@ -27,7 +28,7 @@ static CFastStringInt GetText(const CGameCtnBlock& block) // returns an empty te
 
 void CPropertyLabels::Update()
 {
-    const CMapGrid& grid = GetGrid(m_Editor);
+    const CMapGrid& grid = GetGrid(m_Editor.Map);
     std::erase_if(m_Labels, [&](const SLabel& label) {
         if (grid.HasBlock(*label.Block) && !GetText(*label.Block).empty()) return false;
         m_Hud->RemoveMarker(*label.Marker);

@@ -12,6 +12,7 @@
 #include "game/map/catalog/catalog.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/cursor/cursor_update.h"
+#include "game/map_editor/editor_common.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/script/plugins.h"
@@ -81,7 +82,7 @@ void DeleteConfirmedArticle(CGameCtnEditorCommon& editor)
 
 void SetBlockSkin(CGameCtnEditorCommon& editor, CGameCtnBlock& block, const CMwNodRef<CGameCtnBlockSkin>& skin)
 {
-    CMapGrid& grid = GetGrid(editor);
+    CMapGrid& grid = GetGrid(editor.Map);
     std::vector<CGameCtnBlock*> blocks{ &block };
     const auto group = block.IsKind(EBlockKind::RectAsym) && !block.Flags.HasReplacementUnits
                            ? GetRectGroupBounds(grid, block)
@@ -121,16 +122,16 @@ void StoreEventCardDeck(CGameCtnEditorCommon& editor, const CFastString& name, s
 
 void UpdateBases(CGameCtnEditorCommon& editor)
 {
-    editor.Placement->WasWarnedOfExtraGenerators = false;
+    editor.Map.WasWarnedOfExtraGenerators = false;
     UpdateBasesWarnOnce(editor);
 }
 
 void UpdateBasesWarnOnce(CGameCtnEditorCommon& editor)
 {
-    const bool isWrong = GetGrid(editor).Bases.UpdateAndFindExtraGenerator(*editor.Challenge);
-    if (isWrong && !editor.Placement->WasWarnedOfExtraGenerators)
+    const bool isWrong = GetGrid(editor.Map).Bases.UpdateAndFindExtraGenerator(*editor.Challenge);
+    if (isWrong && !editor.Map.WasWarnedOfExtraGenerators)
         editor.ShowMessage(u"Warning: some bases have more than one generator");
-    editor.Placement->WasWarnedOfExtraGenerators = isWrong;
+    editor.Map.WasWarnedOfExtraGenerators = isWrong;
 }
 
 // Taking pictures, without what belongs to the editor.
@@ -173,12 +174,12 @@ CEditorAidsHider::CEditorAidsHider(CGameCtnEditorCommon& editor)
             m_Boxes.push_back(box);
         }
     if (editor.Grid) editor.Grid->SetIsVisible(false);
-    GetGrid(editor).SetBlockHelpers(false, false);
+    GetGrid(editor.Map).SetBlockHelpers(false, false);
 }
 
 CEditorAidsHider::~CEditorAidsHider()
 {
-    GetGrid(m_Editor).SetBlockHelpers(m_HadHelpers, m_HadConstructionHelpers);
+    GetGrid(m_Editor.Map).SetBlockHelpers(m_HadHelpers, m_HadConstructionHelpers);
     m_Editor.UpdateGrid();
     for (const auto& box : m_Boxes) box->Show();
     if (m_WasUnderground) m_Editor.SetUnderground(true);
@@ -210,7 +211,7 @@ void DrawBlockProperties(CGameCtnEditorCommon& editor, const SEditorHelperDrawCo
     for (const auto& block : editor.Challenge->Blocks) {
         const CMwNodRef<CPlugCharPhySpecialProperty> property = block->GetCharPhySpecialProperty();
         if (!property) continue;
-        const GmIso4 place = block->GetLocation(GetGrid(editor).GetCellGeometry());
+        const GmIso4 place = block->GetLocation(GetGrid(editor.Map).GetCellGeometry());
         switch (property->SpecialType) {
         case CPlugCharPhySpecialProperty::JumpPad:
             context.Scene->Lines0->AddLineDir(place.Transl, property->JumpPadDestinationOffset, kRed, 2);

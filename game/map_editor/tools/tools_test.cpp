@@ -112,11 +112,11 @@ TEST_F(MapTools, ReplacedBlocksAreRestoredHighestFirst)
 {
     const GmNat3 cells[] = { { 4, 6, 4 }, { 6, 9, 4 }, { 8, 6, 4 } };
     {
-        const CReplacedBlocksRestorer replaced(*Edit);
+        const CReplacedBlocksRestorer replaced(Edit->Map);
         for (const GmNat3& cell : cells) {
             CGameCtnBlock* const house = Place(*Environment.House, cell);
             ASSERT_TRUE(house);
-            Edit->RemoveBlockRaw(*house, false, false);
+            Edit->Map.RemoveBlockRaw(*house, false, false);
         }
     }
     std::string order;

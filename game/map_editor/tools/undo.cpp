@@ -8,6 +8,7 @@
 #include "game/application/maps/undo_stack.h"
 #include "game/map/blocks/waypoint_special_property.h"
 #include "game/map/terrain/genealogy_relations.h"
+#include "game/map_editor/block_editor/block_editor.h"
 #include "game/map_editor/parts.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
@@ -87,7 +88,7 @@ bool SharesCells(const CMapGrid& grid, const CGameCtnBlock& former)
     return false;
 }
 
-void PlaceFormerBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
+void PlaceFormerBlock(CEditedMap& map, const CGameCtnBlock& former)
 {
     if (!former.BlockInfo) return;
     const CGameCtnBlock::SPlace place{ .Coord = former.Coord,
@@ -97,33 +98,32 @@ void PlaceFormerBlock(CGameCtnEditorCommon& editor, const CGameCtnBlock& former)
                                        .VariantIndex = former.Flags.VariantIndex,
                                        .IsGround = former.Flags.IsGround,
                                        .Editable = former.Flags.Editable };
-    const CScopedValue mixes(editor.HackMixMapping, editor.HackMixMapping || SharesCells(GetGrid(editor), former));
-    CGameCtnBlock* const block = editor.PlaceBlockRaw(*former.BlockInfo, nullptr, place, false);
+    const CScopedValue mixes(map.HackMixMapping, map.HackMixMapping || SharesCells(GetGrid(map), former));
+    CGameCtnBlock* const block = map.PlaceBlockRaw(*former.BlockInfo, nullptr, place, false);
     if (!block) return;
     block->Dir = former.Dir; // placing may have chosen another direction or look
     block->Flags = former.Flags;
     TakeWhatItHeld(*block, former);
 }
 
-bool HasSameGround(const CGameCtnEditorCommon& editor, const CGameCtnChallenge& state, const GmNat3& cell)
+bool HasSameGround(const CEditedMap& map, const CGameCtnChallenge& state, const GmNat3& cell)
 {
-    const CGameCtnZoneGenealogy *now = GetGrid(editor).GetTerrainCell(cell),
-                                *then = state.GetTerrainCell(cell.x, cell.z);
+    const CGameCtnZoneGenealogy *now = GetGrid(map).GetTerrainCell(cell), *then = state.GetTerrainCell(cell.x, cell.z);
     return !now || !then || IsSameGenealogy(*now, *then);
 }
 
 // The blocks of `state` that the map lacks, in the order of the state. Blocks that have replaced others come last.
 using MissingBlocks = std::map<std::pair<bool, size_t>, const CGameCtnBlock*>;
-MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state, bool* isOtherCourse)
+MissingBlocks RemoveSurplusBlocks(CEditedMap& map, const CGameCtnChallenge& state, bool* isOtherCourse)
 {
     std::unordered_multimap<u64, size_t> former; // indices into state.Blocks, by the key of the block's cell
     for (size_t i = 0; i < state.Blocks.size(); ++i)
         if (const CGameCtnBlock& block = *state.Blocks[i]; !block.IsTerrain() && !block.IsClip())
             former.emplace(GetCellKey(block.Coord), i);
     std::vector<CMwNodRef<CGameCtnBlock>> surplus;
-    for (const auto& block : editor.Challenge->Blocks) {
+    for (const auto& block : map.Challenge->Blocks) {
         if (block->IsTerrain()) continue;
-        const bool hasSameGround = HasSameGround(editor, state, block->Coord);
+        const bool hasSameGround = HasSameGround(map, state, block->Coord);
         if (block->IsClip() && hasSameGround) continue;
         const auto [first, last] = former.equal_range(GetCellKey(block->Coord));
         const auto same =
@@ -131,17 +131,17 @@ MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnCh
         if (same != last && (!block->Flags.IsGround || hasSameGround)) {
             // Blocks of the puzzle's author are not changed back: if `state` is a saved solution, the author may have
             // given them other skins or properties since.
-            const bool isAuthors = IsOriginalGroundFixed(editor) && IsBlockFixed(editor, *block);
-            if (!isAuthors) *isOtherCourse |= ChangeBack(GetGrid(editor), *block, *state.Blocks[same->second]);
+            const bool isAuthors = IsOriginalGroundFixed(map) && IsBlockFixed(map, *block);
+            if (!isAuthors) *isOtherCourse |= ChangeBack(GetGrid(map), *block, *state.Blocks[same->second]);
             former.erase(same);
         } else
             surplus.push_back(block);
     }
     *isOtherCourse |= !surplus.empty() || !former.empty();
-    const CMapGrid::CBlockRemovalBatch removals(GetGrid(editor));
+    const CMapGrid::CBlockRemovalBatch removals(GetGrid(map));
     for (size_t i = surplus.size(); i-- > 0;) {
-        editor.Placement->DirtyCells.Add(surplus[i]->Coord);
-        if (!editor.RemoveBlockRaw(*surplus[i], false, false)) GetGrid(editor).RemoveBlock(surplus[i].Get());
+        map.DirtyCells.Add(surplus[i]->Coord);
+        if (!map.RemoveBlockRaw(*surplus[i], false, false)) GetGrid(map).RemoveBlock(surplus[i].Get());
     }
     MissingBlocks missing;
     for (const auto& [cell, i] : former)
@@ -149,47 +149,47 @@ MissingBlocks RemoveSurplusBlocks(CGameCtnEditorCommon& editor, const CGameCtnCh
     return missing;
 }
 
-bool RestoreGround(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
+bool RestoreGround(CEditedMap& map, const CGameCtnChallenge& state)
 {
     bool isOther = false;
-    CMapGrid& grid = GetGrid(editor);
+    CMapGrid& grid = GetGrid(map);
     std::vector<CGameCtnBlock*> surplus;
     std::vector<const CGameCtnBlock*> missing;
     for (u32 x = 0; x < grid.GetSize().x; ++x)
         for (u32 z = 0; z < grid.GetSize().z; ++z) {
-            if (HasSameGround(editor, state, { x, 0, z })) continue;
+            if (HasSameGround(map, state, { x, 0, z })) continue;
             isOther = true;
             grid.GetTerrainCell({ x, 0, z })->CopyFrom(*state.GetTerrainCell(x, z));
             if (CGameCtnBlock* const block = grid.GetTerrainBlockAt(x, z)) {
-                MarkCellsBeforeRemoval(editor, *block);
+                MarkCellsBeforeRemoval(map, *block);
                 surplus.push_back(block);
             }
             if (const CGameCtnBlock* const block = state.Grid->GetTerrainBlockAt(x, z)) missing.push_back(block);
         }
     grid.RemoveBlocks(surplus);
-    for (const CGameCtnBlock* const block : missing) PlaceFormerBlock(editor, *block);
+    for (const CGameCtnBlock* const block : missing) PlaceFormerBlock(map, *block);
     grid.FillDefaultGround(); // fills the empty columns, because undo states do not store the default ground
-    if (!surplus.empty() && editor.IsUnderground) OutlineCellsBelowGround(editor);
+    map.Changes.Ground |= !surplus.empty();
     return isOther;
 }
 
 } // namespace
 
-bool RestoreBlocks(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
+bool RestoreBlocks(CEditedMap& map, const CGameCtnChallenge& state)
 {
     bool isOtherCourse = false;
-    const CMapGrid::CPylonUpdateBatch pylons(GetGrid(editor));
+    const CMapGrid::CPylonUpdateBatch pylons(GetGrid(map));
     CellKeys cells; // collects the cells of removed blocks, but nobody reads them, so the items and lanes there stay
-    const CScopedValue together(editor.Placement->CellsLosingItemsAndLanes, &cells);
-    const CScopedValue crossing(editor.Placement->PlacesRoadsOverSameRoads, true);
-    const MissingBlocks missing = RemoveSurplusBlocks(editor, state, &isOtherCourse);
-    isOtherCourse |= RestoreGround(editor, state);
-    for (const auto& [order, block] : missing) PlaceFormerBlock(editor, *block);
-    for (CDirtyCells* const cells : { &editor.Placement->DirtyCells, &editor.Placement->ClipCells })
+    const CScopedValue together(map.CellsLosingItemsAndLanes, &cells);
+    const CScopedValue crossing(map.PlacesRoadsOverSameRoads, true);
+    const MissingBlocks missing = RemoveSurplusBlocks(map, state, &isOtherCourse);
+    isOtherCourse |= RestoreGround(map, state);
+    for (const auto& [order, block] : missing) PlaceFormerBlock(map, *block);
+    for (CDirtyCells* const cells : { &map.DirtyCells, &map.ClipCells })
         while (const auto cell = cells->Pop())
             // Mends clips only, because roads have their former shapes already.
-            GetGrid(editor).FixCellClip(*cell);
-    ReattachItemsToBlocks(editor);
+            GetGrid(map).FixCellClip(*cell);
+    ReattachItemsToBlocks(map);
     return isOtherCourse;
 }
 
@@ -233,10 +233,10 @@ std::vector<SItemLinks> ListChangedLinks(const CGameCtnChallenge& state, const a
 }
 
 // Gives the map the items of the state. Missing ones are taken from the state itself, with all that they hold.
-bool RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
+bool RestoreItems(CEditedMap& map, const CGameCtnChallenge& state)
 {
     bool isOtherCourse = false;
-    auto& items = editor.Challenge->AnchoredObjects;
+    auto& items = map.Challenge->AnchoredObjects;
     // The map's items by their cells. Items that the state has, too, are taken out below. Items in one cell keep the
     // order of the map, so that most are found at the first try.
     std::multimap<u64, CGameCtnAnchoredObject*> surplus;
@@ -259,11 +259,11 @@ bool RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     }
     isOtherCourse |= !surplus.empty() || !missing.empty();
     const std::vector<SItemLinks> links = ListChangedLinks(state, now);
-    for (const auto& [cell, item] : surplus) RemoveAnchoredObject(editor, item, false);
-    CMapStage* const stage = editor.GameScene ? editor.GameScene->Stage.get() : nullptr;
+    for (const auto& [cell, item] : surplus) RemoveAnchoredObject(map, item, false);
+    CMapStage* const stage = map.GameScene ? map.GameScene->Stage.get() : nullptr;
     for (const auto& item : missing) {
         items.push_back(item);
-        GetGrid(editor).PlaceLoadedItem(*item);
+        GetGrid(map).PlaceLoadedItem(*item);
         if (stage && item->ObjectInfo) stage->AddAnchoredObjectMobil(*item);
     }
     for (const auto& [item, others] : links) {
@@ -274,15 +274,12 @@ bool RestoreItems(CGameCtnEditorCommon& editor, const CGameCtnChallenge& state)
     return isOtherCourse;
 }
 
-bool RestoreOffZone(CGameCtnEditorCommon& editor, const SGameCtnBoxVolume& former)
+bool RestoreOffZone(CEditedMap& map, const SGameCtnBoxVolume& former)
 {
-    SGameCtnBoxVolume& volume = editor.Challenge->OutOfZoneVolume;
+    SGameCtnBoxVolume& volume = map.Challenge->OutOfZoneVolume;
     if (volume.Steps == former.Steps && volume.Boxes == former.Boxes) return false;
     volume = former;
-    OnOffZoneChanged(editor);
-    const bool canShow = editor.Features & CGameCtnEditorCommon::kOffZoneFeature;
-    if (canShow && editor.GetModes().Place != EPlaceMode::OffZone) editor.SetPlaceMode(EPlaceMode::OffZone);
-    return true;
+    return map.Changes.OffZone = true;
 }
 
 } // namespace
@@ -290,7 +287,7 @@ bool RestoreOffZone(CGameCtnEditorCommon& editor, const SGameCtnBoxVolume& forme
 void CGameCtnEditorCommon::AutoSave()
 {
     const CPreviewHider withoutPreview(*this);
-    if (App) App->UndoStack->PushState(std::exchange(Placement->MapExtrasChanges, {}));
+    if (App) App->UndoStack->PushState(std::exchange(Map.MapExtrasChanges, {}));
 }
 
 void CGameCtnEditorCommon::UndoRedo(bool isUndo)
@@ -301,17 +298,20 @@ void CGameCtnEditorCommon::UndoRedo(bool isUndo)
     const CMwNodRef<CGameCtnChallenge> state = App->UndoStack->RestoreState(isUndo);
     if (!state) return;
     CMapGrid::PrepareFormerStateToCompare(*state, *Challenge);
-    const CScopedValue isKnown(Placement->IsRecordingMapExtras, true); // keeps these changes out of the next undo step
+    const CScopedValue isKnown(Map.IsRecordingMapExtras, true); // keeps these changes out of the next undo step
     const bool wereToolsPaused = m_AreToolsPaused;
     PauseTools(true); // tools know lanes and items by their places in the map's lists, which change here
-    bool isOtherCourse = RestoreBlocks(*this, *state);
-    isOtherCourse |= RestoreItems(*this, *state);
-    isOtherCourse |= RestoreOffZone(*this, state->OutOfZoneVolume);
+    bool isOtherCourse = RestoreBlocks(Map, *state);
+    isOtherCourse |= RestoreItems(Map, *state);
+    if (RestoreOffZone(Map, state->OutOfZoneVolume)) {
+        isOtherCourse = true;
+        if (Features & kOffZoneFeature && Modes.Place != EPlaceMode::OffZone) SetPlaceMode(EPlaceMode::OffZone);
+    }
     const auto apply = [this](SGameCtnChallengeUndoStack::FMapExtrasChanges changes, bool isTakenBack) {
         if (isTakenBack) std::ranges::reverse(changes);
         for (const auto& change : changes) ApplyMapExtrasChange(*this, *change, isTakenBack);
     };
-    apply(std::exchange(Placement->MapExtrasChanges, {}), true); // takes back the changes that are in no step yet
+    apply(std::exchange(Map.MapExtrasChanges, {}), true); // takes back the changes that are in no step yet
     apply(changes, isUndo);
     // If the map is not validated, the course counts as changed, too: otherwise the map would not get back the results
     // of the restored state. It has lost them if plug-ins have changed the course and then changed it back.

@@ -15,7 +15,7 @@
 
 namespace {
 
-class CUndoingEditor : public CSweepingEditor {
+class CUndoingEditor : public CTestMapEditor {
 public:
     void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
     void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }
@@ -66,7 +66,7 @@ STimes Measure(u32 count, u32 ownItemCount, u32 filmCount)
     for (u32 i = 0; i < count; ++i)
         stage.Grid().CreateBlock(*stage.Environment.Road, { .Coord = { i % 150 + 5, i / 22500 + 5, i / 150 % 150 } });
     for (u32 i = 0; i < count; ++i)
-        PlaceAnchoredObject(*stage.Edit, *lamps[i % ownItemCount],
+        PlaceAnchoredObject(stage.Edit->Map, *lamps[i % ownItemCount],
                             { .Position = { float(i % 1000), 300, float(i / 1000) } });
     AddFilms(*stage.Map, filmCount);
     stage.App->UndoStack->Reset();

@@ -28,9 +28,9 @@
 
 namespace {
 
-class CUndoingEditor : public CSweepingEditor {
+class CUndoingEditor : public CTestMapEditor {
 public:
-    using CSweepingEditor::CSweepingEditor;
+    using CTestMapEditor::CTestMapEditor;
     void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
     void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }
 };
@@ -107,14 +107,14 @@ TEST_F(MapUndo, UndoAndRedoRestoreTheMapOfEachStep)
         if (action < 7)
             Place(*models[draw(3)], cell, draw(4));
         else if (action == 7 && Grid().GetBlockAt(cell))
-            Edit->RemoveBlock(*Grid().GetBlockAt(cell), true);
+            Edit->Map.RemoveBlock(*Grid().GetBlockAt(cell), true);
         else if (action == 8)
-            PlaceTerrainBlocks(*Edit, hill, { cell.x, 2, cell.z }, { std::min(cell.x + draw(4), 15u), 2, cell.z },
+            PlaceTerrainBlocks(Edit->Map, hill, { cell.x, 2, cell.z }, { std::min(cell.x + draw(4), 15u), 2, cell.z },
                                false);
         else if (draw(2))
             SetRange(Map->OutOfZoneVolume, Map->Size, { cell, {} }, { drawCell(), {} }, draw(3) > 0);
         else
-            PlaceAnchoredObject(*Edit, *lamp,
+            PlaceAnchoredObject(Edit->Map, *lamp,
                                 { .BlockCoord = Grid().GetBlockAt(cell) ? cell : CGameCtnAnchoredObject::kNoCell,
                                   .Position = Grid().CoordToWorld(cell) + GmVec3{ 3, 1, 5 },
                                   .Yaw = 0.5f },
@@ -137,7 +137,7 @@ TEST_F(MapUndo, RestoredBlockHasItsWaypointAndIsEditable)
     gate->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     gate->WaypointSpecialProperty->Order = 5;
     Edit->AutoSave();
-    ASSERT_TRUE(Edit->RemoveBlock(*gate, true));
+    ASSERT_TRUE(Edit->Map.RemoveBlock(*gate, true));
     Edit->AutoSave();
     Map->IsModified = false;
     Edit->UndoRedo(true);
@@ -148,18 +148,18 @@ TEST_F(MapUndo, RestoredBlockHasItsWaypointAndIsEditable)
     EXPECT_EQ(restored->Dir, kEast);
     EXPECT_EQ(Grid().GetBlockAt({ 9, 2, 9 }), other) << "it has not changed";
     EXPECT_TRUE(Map->IsModified);
-    EXPECT_TRUE(Edit->RemoveBlock(*restored, true));
+    EXPECT_TRUE(Edit->Map.RemoveBlock(*restored, true));
 }
 
 TEST_F(MapUndo, BlocksThatShareACellBothComeBack)
 {
     CGameCtnBlock* const tower = Place(*Environment.Tower, { 4, 8, 4 });
-    Edit->HackMixMapping = true;
+    Edit->Map.HackMixMapping = true;
     ASSERT_TRUE(tower && Place(*Environment.House, { 4, 9, 4 }));
-    Edit->HackMixMapping = false;
+    Edit->Map.HackMixMapping = false;
     Edit->AutoSave();
     const auto both = Describe();
-    ASSERT_TRUE(Edit->RemoveBlock(*tower, true));
+    ASSERT_TRUE(Edit->Map.RemoveBlock(*tower, true));
     Edit->AutoSave();
     Edit->UndoRedo(true);
     EXPECT_EQ(Describe(), both);
@@ -171,15 +171,15 @@ TEST_F(MapUndo, RoadsComeBackInTheirShape)
     const auto roadClip = AddModel<CGameCtnBlockInfoClip>("RoadClip");
     for (CGameCtnBlockInfoVariant* variant : Environment.Road->GetVariants())
         for (u32 side = 0; side < 4; ++side) variant->BlockUnitInfos[0]->SetClip(side, roadClip);
-    Edit->HackMixMapping = true;
+    Edit->Map.HackMixMapping = true;
     CGameCtnBlock* const road =
-        Edit->PlaceBlockRaw(*Environment.Road, nullptr,
-                            { .Coord = { 4, 2, 4 }, .MobilIndex = 3, .VariantIndex = 0, .IsGround = true }, false);
-    Edit->HackMixMapping = false;
+        Edit->Map.PlaceBlockRaw(*Environment.Road, nullptr,
+                                { .Coord = { 4, 2, 4 }, .MobilIndex = 3, .VariantIndex = 0, .IsGround = true }, false);
+    Edit->Map.HackMixMapping = false;
     ASSERT_TRUE(road);
     Edit->AutoSave();
     const auto before = Describe();
-    ASSERT_TRUE(Edit->RemoveBlock(*road, true));
+    ASSERT_TRUE(Edit->Map.RemoveBlock(*road, true));
     Edit->AutoSave();
     Edit->UndoRedo(true);
     EXPECT_EQ(Describe(), before);
@@ -222,7 +222,7 @@ TEST_F(MapUndo, UndoAndRedoIncludeLanesAndClipsOfMacroblocks)
     };
     using Counts = decltype(count());
     for (u32 x = 2; x < 8; x += 2) {
-        ASSERT_TRUE(PlaceMacroblock(*Edit, *yard, { x, 8, 4 }, kNorth));
+        ASSERT_TRUE(PlaceMacroblock(Edit->Map, *yard, { x, 8, 4 }, kNorth));
         Edit->AutoSave();
         ASSERT_EQ(count(), Counts(1, 1));
         Edit->UndoRedo(true);
@@ -251,7 +251,7 @@ TEST_F(MapUndo, UndoAndRedoDoNotDuplicateLanes)
     graph.AddSpline(lane(16, 240, 144).Get(), new CPlugTrafficFlowDescriptor);
     graph.AddSpline(lane(16, 240, 400).Get(), new CPlugTrafficFlowDescriptor);
     Edit->AutoSave();
-    ASSERT_TRUE(Edit->RemoveBlock(*Grid().GetBlockAt({ 4, 2, 4 }), true));
+    ASSERT_TRUE(Edit->Map.RemoveBlock(*Grid().GetBlockAt({ 4, 2, 4 }), true));
     Edit->AutoSave();
     ASSERT_EQ(graph.Splines.size(), 3u) << "it was cut";
     Edit->UndoRedo(true);
@@ -266,7 +266,7 @@ TEST_F(MapUndo, UndoAndRedoDoNotDuplicateLanes)
     const CMwNodRef<CGameCtnMacroBlockInfo> yard = new CGameCtnMacroBlockInfo;
     yard->Blocks = { { .Ident = Environment.House->Ident } };
     yard->TrafficPathSplines = { lane(5, 21, 5) };
-    ASSERT_TRUE(PlaceMacroblock(*Edit, *yard, { 8, 8, 8 }, kNorth)); // placed without an undo step, as by plug-ins
+    ASSERT_TRUE(PlaceMacroblock(Edit->Map, *yard, { 8, 8, 8 }, kNorth)); // placed without an undo step, as by plug-ins
     ASSERT_EQ(graph.Splines.size(), 3u);
     Edit->UndoRedo(true);
     EXPECT_EQ(graph.Splines.size(), 2u);
@@ -282,12 +282,12 @@ TEST_F(MapUndo, EqualItemsInOnePlaceKeepTheirOwnLinks)
 {
     const auto lamp = AddItem("Lamp", { 4, 4, 4 }), sign = AddItem("Sign", { 1, 2, 3 });
     const auto place = [&](const CMwNodRef<CGameCtnObjectInfo>& model, float y, CGameCtnAnchoredObject* linked) {
-        return PlaceAnchoredObject(*Edit, *model, { .Position = { 100, y, 100 } }, linked);
+        return PlaceAnchoredObject(Edit->Map, *model, { .Position = { 100, y, 100 } }, linked);
     };
     CGameCtnAnchoredObject *const pole = place(lamp, 20, nullptr), *const first = place(lamp, 30, pole);
     CGameCtnAnchoredObject* const hanging = place(sign, 40, place(lamp, 30, pole));
     Edit->AutoSave();
-    ASSERT_TRUE(RemoveAnchoredObject(*Edit, first, false));
+    ASSERT_TRUE(RemoveAnchoredObject(Edit->Map, first, false));
     Edit->AutoSave();
     Edit->UndoRedo(true);
     EXPECT_EQ(Map->AnchoredObjects.size(), 4u);
@@ -392,7 +392,7 @@ TEST_F(MapUndo, UndoRestoresAuthorAndGoldTimeOfTheCourse)
     CGameCtnBlock* const shown = Place(*Environment.House, { 12, 2, 4 });
     ASSERT_TRUE(shown);
     Edit->OnMapModified();
-    Edit->RemoveBlock(*shown, true);
+    Edit->Map.RemoveBlock(*shown, true);
     Edit->OnMapModified();
     EXPECT_EQ(describe(), "changed");
     EXPECT_EQ(undo(), "9000 10000 #2");
@@ -410,12 +410,12 @@ TEST_F(MapUndo, ClipsMatchThoseOfTheReloadedMap)
         SCOPED_TRACE(step);
         const GmNat3 cell{ 3 + draw(5), 2 + 4 * draw(2), 3 + draw(5) };
         CGameCtnBlock* const there = Grid().GetBlockAt(cell);
-        Edit->HackMixMapping = draw(4) != 0;
+        Edit->Map.HackMixMapping = draw(4) != 0;
         const u32 action = draw(8);
         if (action < 2)
             Edit->UndoRedo(action == 0);
         else if (action == 2 && there && !there->IsTerrain() && !there->IsClip()) {
-            Edit->RemoveBlock(*there, true);
+            Edit->Map.RemoveBlock(*there, true);
             Edit->AutoSave();
         } else if (Place(*models[draw(2)], cell, draw(4)))
             Edit->AutoSave();
@@ -466,11 +466,11 @@ TEST_F(MapUndo, WaterAndTerrainModifiersMatchTheReloadedMap)
             Edit->UndoRedo(draw(3) != 0);
             break;
         case 2:
-            if (there) Edit->RemoveBlock(*there, true);
+            if (there) Edit->Map.RemoveBlock(*there, true);
             Edit->AutoSave();
             break;
         case 3:
-            PlaceTerrainBlocks(*Edit, hill, { cell.x, 2, cell.z }, { std::min(cell.x + draw(4), 15u), 2, cell.z },
+            PlaceTerrainBlocks(Edit->Map, hill, { cell.x, 2, cell.z }, { std::min(cell.x + draw(4), 15u), 2, cell.z },
                                false);
             Edit->AutoSave();
             break;
@@ -478,7 +478,7 @@ TEST_F(MapUndo, WaterAndTerrainModifiersMatchTheReloadedMap)
             Place(*models[draw(3)], cell, draw(4));
             Edit->AutoSave();
         }
-        if (round % 50 == 49) Edit->SweepTerrain(true);
+        if (round % 50 == 49) Edit->Sweep(ESweep::Terrain, true);
         if (round % 5 != 0) continue;
         shown.Game->UpdateVisuals({});
         const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));

@@ -136,7 +136,7 @@ TEST_F(EditorBody, PathsKeepTheirSpotsWhenAnItemIsRemoved)
     Bench->Flags.IsFreelyAnchorable = true;
     App->UndoStack->Reset();
     Editor->CGameCtnEditorCommon::AutoSave();
-    ASSERT_TRUE(PlaceAnchoredObject(*Editor, *Bench, { .Position = Origin + GmVec3{ 50, 0, 0 } }));
+    ASSERT_TRUE(PlaceAnchoredObject(Editor->Map, *Bench, { .Position = Origin + GmVec3{ 50, 0, 0 } }));
     Editor->CGameCtnEditorCommon::AutoSave();
     Editor->SetPlaceMode(EPlaceMode::Block);
     Enter();
@@ -145,7 +145,7 @@ TEST_F(EditorBody, PathsKeepTheirSpotsWhenAnItemIsRemoved)
     ASSERT_EQ(spots.size(), 12u);
     Click(spots[7].Position), Click(spots[8].Position);
     ASSERT_EQ(CountPaths(), 1u);
-    ASSERT_TRUE(RemoveAnchoredObject(*Editor, Map->AnchoredObjects[0].Get(), false));
+    ASSERT_TRUE(RemoveAnchoredObject(Editor->Map, Map->AnchoredObjects[0].Get(), false));
     EXPECT_GE(Graph().FindHalfEdge(Graph().FindVertex(1), Graph().FindVertex(2)), 0);
 
     Editor->CGameCtnEditorCommon::AutoSave();
@@ -162,7 +162,7 @@ TEST_F(EditorBody, UndoBringsBackTheWaysOfAnItem)
 {
     Bench->Flags.IsFreelyAnchorable = true;
     Environment.AddArticle(*Bench, Bench->Ident);
-    ASSERT_TRUE(PlaceAnchoredObject(*Editor, *Bench, { .Position = Origin + GmVec3{ 50, 0, 0 } }));
+    ASSERT_TRUE(PlaceAnchoredObject(Editor->Map, *Bench, { .Position = Origin + GmVec3{ 50, 0, 0 } }));
     Editor->SetPlaceMode(EPlaceMode::Block);
     Enter();
     Tool->SetPathMode(CGameCtnEditorBody::EPathMode::Straight);
@@ -171,7 +171,7 @@ TEST_F(EditorBody, UndoBringsBackTheWaysOfAnItem)
     ASSERT_EQ(CountPaths(), 1u);
     App->UndoStack->Reset();
     Editor->CGameCtnEditorCommon::AutoSave();
-    ASSERT_TRUE(RemoveAnchoredObject(*Editor, Map->AnchoredObjects[1].Get(), false));
+    ASSERT_TRUE(RemoveAnchoredObject(Editor->Map, Map->AnchoredObjects[1].Get(), false));
     Editor->CGameCtnEditorCommon::AutoSave();
     for (int i = 0; i < 2; ++i) {
         ASSERT_EQ(CountPaths(), 0u);

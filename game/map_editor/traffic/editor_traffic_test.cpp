@@ -219,7 +219,7 @@ TEST_F(EditorTraffic, LanesThatUndoTakesAwayAreNotSeenAnyMore)
     App->UndoStack->Reset();
     Editor->CGameCtnEditorCommon::AutoSave();
     {
-        const CMapExtrasRecorder ofMacroblock(*Editor);
+        const CMapExtrasRecorder ofMacroblock(Editor->Map);
         Draw({ 50, 100, 150 });
     }
     Editor->CGameCtnEditorCommon::AutoSave();

@@ -87,9 +87,9 @@ void CEditRequest::Place()
 void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
 {
     const u32 dir = m_Event.CursorTo.Yaw.Dir;
-    const SBlockPlacementCheck check = m_Editor.CanPlaceBlock(model, m_Cell, dir, false);
+    const SBlockPlacementCheck check = m_Editor.Map.CanPlaceBlock(model, m_Cell, dir, false);
     if (!check.CanPlace) return Refuse(check.Reason);
-    if (m_Editor.PlaceBlock(model, m_Cell, dir)) return CommitChange(kPlaced);
+    if (m_Editor.Map.PlaceBlock(model, m_Cell, dir)) return CommitChange(kPlaced);
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
     CFastStringInt reason;
     if (variant && variant->BlockUnitInfos.empty()) ::Refuse(&reason, u"This block cannot be placed on the ground.");
@@ -101,7 +101,7 @@ void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
 void CEditRequest::PlaceBlockByClick()
 {
     CGameCtnBlockInfo& model = *m_Editor.CurrentBlockInfo;
-    const SBlockPlacementCheck check = m_Editor.CanPlaceBlock(model, m_Cell, m_Event.CursorTo.Yaw.Dir, false);
+    const SBlockPlacementCheck check = m_Editor.Map.CanPlaceBlock(model, m_Cell, m_Event.CursorTo.Yaw.Dir, false);
     if (model.GetKind() == EBlockKind::Road || FillsRects(model)) {
         const CGameCtnBlock* const there = m_Grid.GetBlockAt(m_Cell);
         const bool isSame = there && there->BlockInfo.Get() == &model;
@@ -118,7 +118,7 @@ bool CEditRequest::GiveBlockNextLook(const CGameCtnBlockInfo& model)
     const CMwNodRef<CGameCtnBlock> block = m_Grid.GetBlockAt(m_Cell);
     if (!block || block->BlockInfo.Get() != &model || model.GetKind() != EBlockKind::Classic) return false;
     if (block->Coord != m_Cell || block->Dir != m_Event.CursorTo.Yaw.Dir) return false;
-    if (m_Editor.IsPuzzleOrSimple() && !block->Flags.Editable) return false;
+    if (IsBlockFixed(m_Editor.Map, *block)) return false;
     const CGameCtnBlockInfoVariant* const variant = block->GetVariant();
     const auto* const looks = variant ? variant->GetMobilSlot(0) : nullptr;
     if (!looks || looks->size() < 2) return false;
@@ -130,13 +130,13 @@ bool CEditRequest::GiveBlockNextLook(const CGameCtnBlockInfo& model)
                                        .IsGround = block->Flags.IsGround,
                                        .Editable = block->Flags.Editable };
     {
-        const CReplacedBlocksRestorer replaced(m_Editor, true);
+        const CReplacedBlocksRestorer replaced(m_Editor.Map, true);
         CellKeys cells; // nobody reads these cells, so the items and lanes on the removed block stay
-        const CScopedValue together(m_Editor.Placement->CellsLosingItemsAndLanes, &cells);
-        if (!m_Editor.RemoveBlockRaw(*block, false, false)) return false;
-        if (CGameCtnBlock* const next = m_Editor.PlaceBlockRaw(*block->BlockInfo, block->Skin.Get(), place, false))
+        const CScopedValue together(m_Editor.Map.CellsLosingItemsAndLanes, &cells);
+        if (!m_Editor.Map.RemoveBlockRaw(*block, false, false)) return false;
+        if (CGameCtnBlock* const next = m_Editor.Map.PlaceBlockRaw(*block->BlockInfo, block->Skin.Get(), place, false))
             next->CopySkinAndPropertiesFrom(*block);
-        FixTransitions(m_Editor);
+        FixTransitions(m_Editor.Map);
     }
     CommitChange(kPlaced);
     return true;
@@ -161,7 +161,7 @@ void CEditRequest::PlaceItem()
                                 // An item whose model has no pivots gets the number for none, so that the item does not
                                 // move if the model gets pivots later.
                                 .PivotIndex = model->PivotPositions.empty() ? 0xFFFFFFFF : m_Editor.CurrentPivot };
-    if (PlaceAnchoredObject(m_Editor, *model, place, linked, true)) return CommitChange(kPlaced);
+    if (PlaceAnchoredObject(m_Editor.Map, *model, place, linked, true)) return CommitChange(kPlaced);
     Refuse();
     m_Editor.ShowMessage(u"No compatible anchor point found on this block.");
 }
@@ -170,8 +170,8 @@ void CEditRequest::PlaceMacroblock()
 {
     const CMwNodRef<CGameCtnMacroBlockInfo> macroblock = m_Editor.CurrentMacroBlockInfo;
     const u32 dir = m_Event.CursorTo.Yaw.Dir;
-    if (macroblock && CanPlaceMacroblock(m_Editor, *macroblock, m_Cell, dir).CanPlace &&
-        ::PlaceMacroblock(m_Editor, *macroblock, m_Cell, dir))
+    if (macroblock && CanPlaceMacroblock(m_Editor.Map, *macroblock, m_Cell, dir).CanPlace &&
+        ::PlaceMacroblock(m_Editor.Map, *macroblock, m_Cell, dir))
         CommitChange(kPlaced);
 }
 
@@ -180,7 +180,8 @@ void CEditRequest::ContinueLineOfBlocks()
 {
     const GmNat3 from = m_Event.CursorFrom.Coord;
     const bool isOneKind = m_Grid.GetHeightClassAt(from) == m_Grid.GetHeightClassAt(m_Cell);
-    if (isOneKind && PlaceNextBlockOfLine(m_Editor, from, m_Cell)) {
+    if (isOneKind &&
+        PlaceNextBlockOfLine(m_Editor.Map, *m_Editor.CurrentBlockInfo, from, m_Cell, m_Editor.GetCursorDir())) {
         const u32 dir = DirectionBetween(from, m_Cell);
         if (m_Editor.CurrentBlockInfo->GetKind() == EBlockKind::Road && dir != kNoDir) m_Event.CursorTo.Yaw = { dir };
         return CommitChange(kPlaced);
@@ -204,8 +205,8 @@ void CEditRequest::Delete()
     }
     const bool isDone = m_Modes.Place == Item ? DeletePickedItem()
                         : m_Modes.Place != Block && m_Modes.Place != Macroblock && m_Modes.Place != CopyPaste ? false
-                        : m_Editor.HackMixMapping ? DeleteAllBlocksInCell()
-                                                  : DeleteBlock();
+                        : m_Editor.Map.HackMixMapping ? DeleteAllBlocksInCell()
+                                                      : DeleteBlock();
     if (!isDone) return;
     m_Editor.PickedBlock = nullptr;
     CommitChange(kRemoved);
@@ -217,12 +218,13 @@ bool CEditRequest::DeletePickedItem()
     if (!m_Modes.PicksUnderMouse()) return false;
     const CMwNodRef<CGameCtnAnchoredObject> item = m_Editor.PickedItem.Get();
     m_Editor.PickedItem = nullptr;
-    return item && RemoveAnchoredObject(m_Editor, item.Get(), true);
+    return item && RemoveAnchoredObject(m_Editor.Map, item.Get(), true);
 }
 
 bool CEditRequest::DeleteGround()
 {
-    return CanRemoveTerrainBlocks(m_Editor, m_Cell, m_Cell) && RemoveTerrainBlocks(m_Editor, m_Cell, m_Cell).HasChanged;
+    return CanRemoveTerrainBlocks(m_Editor.Map, m_Cell, m_Cell) &&
+           RemoveTerrainBlocks(m_Editor.Map, m_Cell, m_Cell).HasChanged;
 }
 
 bool CEditRequest::DeleteBlock()
@@ -230,13 +232,13 @@ bool CEditRequest::DeleteBlock()
     if (m_Cell.y == 0) return false;
     if (m_Modes.Edit == EEditMode::Place) {
         const CMwNodRef<CGameCtnBlockInfo> model = m_Editor.GetCurrentArticle();
-        return model && RemoveOverlappedBlocks(m_Editor, *model, m_Cell, m_Event.CursorTo.Yaw.Dir);
+        return model && RemoveOverlappedBlocks(m_Editor.Map, *model, m_Cell, m_Event.CursorTo.Yaw.Dir);
     }
     const bool isAny = m_Modes.IsSelecting() && !m_Editor.SelectedCoords.empty();
     const CMwNodRef<CGameCtnBlock> block = isAny                   ? m_Grid.GetBlockAt(m_Cell)
                                            : m_Modes.IsSelecting() ? nullptr
                                                                    : m_Editor.PickedBlock.Get();
-    return block && !block->IsTerrain() && m_Editor.RemoveBlock(*block, true);
+    return block && !block->IsTerrain() && m_Editor.Map.RemoveBlock(*block, true);
 }
 
 // Removes all blocks in the cell, because several may share it. Ground stays, and so do blocks that the user may not
@@ -250,10 +252,9 @@ bool CEditRequest::DeleteAllBlocksInCell()
     };
     std::vector<CMwNodRef<CGameCtnBlock>> blocks;
     std::ranges::copy_if(m_Editor.Challenge->Blocks, std::back_inserter(blocks), isThere);
-    const CBlockLeftoversRemoval together(m_Editor);
+    const CBlockLeftoversRemoval together(m_Editor.Map);
     bool isDone = false;
     for (const auto& block : blocks)
-        isDone |=
-            (!m_Editor.IsPuzzleOrSimple() || block->Flags.Editable) && m_Editor.RemoveBlockRaw(*block, false, false);
+        isDone |= !IsBlockFixed(m_Editor.Map, *block) && m_Editor.Map.RemoveBlockRaw(*block, false, false);
     return isDone;
 }

@@ -1,4 +1,5 @@
 // Roads, rectangles and ground are drawn from where a button or a key was pressed.
+#include "game/map_editor/editor_common.h"
 #include "game/map_editor/input.h"
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/placement/roads.h"
@@ -46,8 +47,9 @@ void CEditRequest::MoveEndOfBlockDrag()
         else
             end.x = start.x;
     }
-    const bool isPossible = end.y == former.y && (isRoad ? CanPlaceRoadBlocks(m_Editor, *model, start, end)
-                                                         : CanPlaceBlockInRect(m_Editor, *model, start, end));
+    const u32 dir = m_Editor.GetCursorDir();
+    const bool isPossible = end.y == former.y && (isRoad ? CanPlaceRoadBlocks(m_Editor.Map, *model, start, end, dir)
+                                                         : CanPlaceBlockInRect(m_Editor.Map, *model, start, end, dir));
     if (!isPossible) return ReturnToLastReachedCell();
     m_Editor.DragTo.Cell = m_Cell = end;
     if (isRoad && end != start) m_Event.CursorTo.Yaw = { DirectionBetween(start, end) };
@@ -59,8 +61,9 @@ void CEditRequest::PlaceDraggedBlocks()
     const GmNat3 start = m_Editor.DragFrom.Cell, end = m_Editor.DragTo.Cell;
     ClearDrag();
     if (!model) return;
-    const bool isDone = model->GetKind() == EBlockKind::Road ? PlaceRoadBlocks(m_Editor, *model, start, end)
-                                                             : PlaceBlockRect(m_Editor, *model, start, end);
+    const u32 dir = m_Editor.GetCursorDir();
+    const bool isDone = model->GetKind() == EBlockKind::Road ? PlaceRoadBlocks(m_Editor.Map, *model, start, end, dir)
+                                                             : PlaceBlockRect(m_Editor.Map, *model, start, end, dir);
     if (isDone) CommitChange(kPlaced);
 }
 
@@ -69,18 +72,20 @@ void CEditRequest::DrawBlockRectWithPlaceKey()
     CGameCtnBlockInfo& model = *m_Editor.CurrentBlockInfo;
     const GmNat3 start = m_Editor.DragFrom.Cell;
     if (m_Now.PlaceKey && !m_Before.PlaceKey) {
-        const SBlockPlacementCheck check = m_Editor.CanPlaceBlock(model, m_Cell, m_Event.CursorTo.Yaw.Dir, false);
+        const SBlockPlacementCheck check = m_Editor.Map.CanPlaceBlock(model, m_Cell, m_Event.CursorTo.Yaw.Dir, false);
         return check.CanPlace ? BeginDrag() : Refuse(check.Reason, true);
     }
     if (!m_Editor.IsDraggingBox) return;
+    const u32 dir = m_Editor.GetCursorDir();
     if (m_Now.PlaceKey) {
-        if (!CanPlaceBlockInRect(m_Editor, model, start, m_Cell)) return ReturnToLastReachedCell();
+        if (!CanPlaceBlockInRect(m_Editor.Map, model, start, m_Cell, dir)) return ReturnToLastReachedCell();
         m_Editor.DragTo.Cell = m_Cell;
         return;
     }
     const GmNat3 end = m_Editor.DragTo.Cell;
     ClearDrag();
-    if (CanPlaceBlockInRect(m_Editor, model, start, end) && PlaceBlockRect(m_Editor, model, start, end))
+    if (CanPlaceBlockInRect(m_Editor.Map, model, start, end, dir) &&
+        PlaceBlockRect(m_Editor.Map, model, start, end, dir))
         CommitChange(kDrawn);
     else
         Refuse({}, true);
@@ -92,8 +97,8 @@ bool CEditRequest::CanPlaceOrRemoveGround(const GmNat3& end) const
 {
     const CGameCtnBlockInfo* const model = m_Editor.CurrentTerrainBlockInfo.Get();
     const GmNat3& start = m_Editor.DragFrom.Cell;
-    return m_Modes.Edit == EEditMode::Erase ? CanRemoveTerrainBlocks(m_Editor, start, end)
-                                            : model && CanPlaceTerrainBlocks(m_Editor, *model, start, end, false);
+    return m_Modes.Edit == EEditMode::Erase ? CanRemoveTerrainBlocks(m_Editor.Map, start, end)
+                                            : model && CanPlaceTerrainBlocks(m_Editor.Map, *model, start, end, false);
 }
 
 void CEditRequest::PlaceOrRemoveGround()
@@ -138,7 +143,7 @@ void CEditRequest::ApplyGroundDrag()
     STerrainResult result;
     if (isPossible)
         result = m_Modes.Edit == EEditMode::Erase
-                     ? RemoveTerrainBlocks(m_Editor, start, end)
-                     : PlaceTerrainBlocks(m_Editor, *m_Editor.CurrentTerrainBlockInfo, start, end, false);
+                     ? RemoveTerrainBlocks(m_Editor.Map, start, end)
+                     : PlaceTerrainBlocks(m_Editor.Map, *m_Editor.CurrentTerrainBlockInfo, start, end, false);
     result.HasChanged ? CommitChange(kDrawn) : Refuse({}, true);
 }

@@ -17,7 +17,7 @@
 #include <algorithm>
 
 CEditRequest::CEditRequest(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, SPlacingButtons before)
-    : m_Editor(editor), m_Input(editor.GetInputs()), m_Grid(GetGrid(editor)), m_Event(event),
+    : m_Editor(editor), m_Input(editor.GetInputs()), m_Grid(GetGrid(editor.Map)), m_Event(event),
       m_Modes(editor.GetModes()), m_Before(before), m_Now{ m_Input.IsPlaceKeyHeld, m_Input.IsLeftButtonDown },
       m_IsPressed((m_Now.PlaceKey && !before.PlaceKey) || (m_Now.LeftButton && !before.LeftButton)),
       m_IsHeld(m_Now.PlaceKey || m_Now.LeftButton), m_Cell(event.CursorTo.Coord)
@@ -63,7 +63,7 @@ bool CEditRequest::CanTurn() const
     using enum EPlaceMode;
     switch (m_Modes.Place) {
     case Block:
-        return m_Editor.CurrentBlockInfo && !m_Editor.Placement->IsInternal;
+        return bool(m_Editor.CurrentBlockInfo);
     case Terraform:
         return m_Editor.CurrentTerrainBlockInfo &&
                m_Editor.CurrentTerrainBlockInfo->GetKind() == EBlockKind::Transition;

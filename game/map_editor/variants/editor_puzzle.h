@@ -12,12 +12,4 @@ class CGameCtnEditorPuzzle : public CGameCtnEditorFree {
     SGameCtnEditorSetup GetDefaultSetup() const override; // the camera looks at the start of the course
     void BuildInterface() override;
     bool LoadBlocksFromMap(CGameCtnChallenge& map) override;
-    SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir,
-                                       bool noDestruction) override;
-    CGameCtnBlock* PlaceBlockAt(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin, const CGameCtnBlock::SPlace& place,
-                                bool fixesNeighbours, bool withPillars) override;
-    bool RemoveBlock(CGameCtnBlock& block, bool restoresOthers) override;
-    bool SweepBlocks(bool saves) override;
-    bool IsOutOfStock(const CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to) const override;
-    void OnBlockPlacedOrRemoved(const CGameCtnBlock& block, bool isPlaced) override;
 };

@@ -195,7 +195,7 @@ TEST_F(MapBuilding, RoadsFollowAFastMouse)
 {
     GetEditor().SelectBlockModel(Environment.Road.Get());
     Click({ 5, 2, 5 });
-    EXPECT_TRUE(PlaceNextBlockOfLine(GetEditor(), { 5, 2, 5 }, { 7, 2, 6 }));
+    EXPECT_TRUE(PlaceNextBlockOfLine(GetEditor().Map, *Environment.Road, { 5, 2, 5 }, { 7, 2, 6 }, kNorth));
     ASSERT_EQ(Count(*Environment.Road), 4u);
     const auto isJoined = [&](const GmNat3& cell, u32 side) {
         return Grid().AreClipsMatched(*Grid().GetBlockAt(cell), side);
@@ -246,7 +246,7 @@ TEST_F(MapBuilding, PuzzleEditorKeepsTheTerrainOfTheMap)
     ASSERT_TRUE(draw(EEditMode::Place));
     Edit(new CGameCtnEditorPuzzle);
     EXPECT_TRUE(draw(EEditMode::Erase));
-    EXPECT_FALSE(GetEditor().SweepTerrain(true));
+    EXPECT_FALSE(GetEditor().Sweep(ESweep::Terrain, true));
     EXPECT_TRUE(isHigh(5));
     EXPECT_FALSE(draw(EEditMode::Place, 10));
     SetStock(GetGround("Cliff"), 9);
@@ -435,7 +435,7 @@ TEST_F(MapBuilding, ItemsOnOthersAreLinkedToThem)
     shown.Game->Stage = std::make_shared<CMapStage>(*shown.Game, *Map);
     const auto post = AddItem("Post", {});
     post->VisModelStatic = SStagedEnvironment::MakeSolid(6).Get();
-    CGameCtnAnchoredObject* const standing = PlaceAnchoredObject(editor, *post, { .Position = { 200, 20, 200 } });
+    CGameCtnAnchoredObject* const standing = PlaceAnchoredObject(editor.Map, *post, { .Position = { 200, 20, 200 } });
     ASSERT_TRUE(standing);
     viewport.Picker->Result.Corpus = shown.Game->Stage->GetItemMobil(*standing)->Item->GetCorpora()[0];
     viewport.Picker->Result.PickPosZ = { 200, 23, 200 };
@@ -460,19 +460,19 @@ TEST_F(MapBuilding, PuzzleStockCountsPlacedAndRemovedBlocks)
     GetEditor().SelectBlockModel(&house);
     Click({ 5, 2, 5 }), Click({ 7, 2, 5 });
     EXPECT_EQ(houses.NbAvailableCurrent, 0u);
-    const SBlockPlacementCheck check = GetEditor().CanPlaceBlock(house, { 9, 2, 5 }, kNorth, false);
+    const SBlockPlacementCheck check = GetEditor().Map.CanPlaceBlock(house, { 9, 2, 5 }, kNorth, false);
     EXPECT_FALSE(check.CanPlace);
     EXPECT_EQ(check.Reason, u"Out of stock!");
     Click({ 9, 2, 5 });
     EXPECT_EQ(Count(house), 3u);
-    EXPECT_TRUE(GetEditor().RemoveBlock(*Grid().GetBlockAt({ 7, 2, 5 }), true));
+    EXPECT_TRUE(GetEditor().Map.RemoveBlock(*Grid().GetBlockAt({ 7, 2, 5 }), true));
     EXPECT_EQ(houses.NbAvailableCurrent, 1u);
-    EXPECT_FALSE(GetEditor().RemoveBlock(*Grid().GetBlockAt({ 1, 2, 1 }), true)) << "it came with the map";
+    EXPECT_FALSE(GetEditor().Map.RemoveBlock(*Grid().GetBlockAt({ 1, 2, 1 }), true)) << "it came with the map";
 
     // The stock must be enough for a whole rectangle or road.
-    EXPECT_FALSE(CanPlaceBlockInRect(GetEditor(), house, { 9, 2, 9 }, { 10, 2, 10 }));
-    EXPECT_TRUE(CanPlaceRoadBlocks(GetEditor(), road, { 9, 2, 9 }, { 9, 2, 12 }));
-    EXPECT_FALSE(CanPlaceRoadBlocks(GetEditor(), road, { 9, 2, 9 }, { 9, 2, 13 }));
+    EXPECT_FALSE(CanPlaceBlockInRect(GetEditor().Map, house, { 9, 2, 9 }, { 10, 2, 10 }, kNorth));
+    EXPECT_TRUE(CanPlaceRoadBlocks(GetEditor().Map, road, { 9, 2, 9 }, { 9, 2, 12 }, kNorth));
+    EXPECT_FALSE(CanPlaceRoadBlocks(GetEditor().Map, road, { 9, 2, 9 }, { 9, 2, 13 }, kNorth));
 
     // Whatever the user does, the placed blocks and the stock add up to the same number.
     std::mt19937 random{ 16 };
@@ -483,13 +483,13 @@ TEST_F(MapBuilding, PuzzleStockCountsPlacedAndRemovedBlocks)
         if (random() % 5 == 0)
             GetEditor().UndoRedo(random() % 3);
         else if (CGameCtnBlock* const block = Grid().GetBlockAt(any()); block && random() % 2)
-            GetEditor().RemoveBlock(*block, true);
+            GetEditor().Map.RemoveBlock(*block, true);
         else
             Drag({ any(), any() });
         ASSERT_EQ(Count(house) - 1 + houses.NbAvailableCurrent, 2u);
         ASSERT_EQ(Count(road) + roads.NbAvailableCurrent, 4u);
     }
-    GetEditor().SweepBlocks(true);
+    GetEditor().Sweep(ESweep::Blocks, true);
     EXPECT_EQ(Count(house), 1u);
     EXPECT_EQ(houses.NbAvailableCurrent + roads.NbAvailableCurrent, 6u);
 }
@@ -512,7 +512,7 @@ TEST_F(MapBuilding, SavedSolutionLoadsOnlyIntoItsOwnPuzzle)
     Click({ 3, 2, 5 });
     ASSERT_TRUE(Place(*bridge, { 7, 8, 3 }));
     {
-        const CScopedValue mixes(GetEditor().HackMixMapping, true);
+        const CScopedValue mixes(GetEditor().Map.HackMixMapping, true);
         ASSERT_TRUE(Place(tower, { 5, 2, 5 }));
     }
     const auto drawHill = [&](u32 from) {
@@ -529,9 +529,9 @@ TEST_F(MapBuilding, SavedSolutionLoadsOnlyIntoItsOwnPuzzle)
         const CMwNodRef<CGameCtnChallenge> solved = new CGameCtnChallenge;
         return Load(*solved, solution) && GetEditor().LoadBlocksFromMap(*solved);
     };
-    GetEditor().SweepBlocks(true);
+    GetEditor().Sweep(ESweep::Blocks, true);
     Edit(new CGameCtnEditorFree);
-    ASSERT_TRUE(GetEditor().SweepTerrain(true));
+    ASSERT_TRUE(GetEditor().Sweep(ESweep::Terrain, true));
     Edit(new CGameCtnEditorPuzzle);
     setStock();
     const CGameCtnCollection& stock = *Environment.Ground.Collection;
@@ -570,7 +570,7 @@ TEST_F(MapBuilding, PuzzleEditorTakesMacroblocksFromTheStock)
     EXPECT_EQ(TakeMessage(*App->BasicDialogs), "") << "the cursor shows it";
 
     // Begins anew without blocks. The two blocks of the next macroblock share a cell, and both are placed there.
-    GetEditor().SweepBlocks(true);
+    GetEditor().Sweep(ESweep::Blocks, true);
     SetStock(*Environment.Tower, 1);
     const CMwNodRef<CGameCtnMacroBlockInfo> mixed = new CGameCtnMacroBlockInfo;
     mixed->Ident = SMapEnvironment::Ident(CMwId("Mixed"));
@@ -596,7 +596,7 @@ TEST_F(MapBuilding, CutInAPuzzleKeepsWhatTheAuthorHasPlaced)
     Point({ 10, 0, 10 });
     Drag({ { 10, 0, 10 }, { 12, 0, 12 } });
     for (const GmNat3& cell : { GmNat3{ 6, 2, 6 }, { 6, 2, 16 } })
-        ASSERT_TRUE(PlaceAnchoredObject(GetEditor(), *lamp, { .Position = Grid().CoordToWorld(cell) }));
+        ASSERT_TRUE(PlaceAnchoredObject(GetEditor().Map, *lamp, { .Position = Grid().CoordToWorld(cell) }));
     Map->OutOfZoneVolume.Boxes.push_back({ {}, { 50, 50, 50 } });
     ASSERT_TRUE(Place(*Environment.Tower, { 7, 2, 7 }));
     Edit(new CGameCtnEditorPuzzle);
@@ -649,7 +649,7 @@ TEST_F(MapBuilding, BridgePillarsLeaveTheAuthorsBlocksAsTheyAre)
         EXPECT_TRUE(Place(*bridge, { 4, 8, 4 }) && Place(*bridge, { 8, 8, 8 }) && Place(*bridge, { 12, 8, 12 }));
         EXPECT_EQ(Count(*post), 15u);
         EXPECT_EQ(Grid().GetBlockAt({ 8, 5, 8 })->Flags.VariantIndex, 1u);
-        GetEditor().SweepBlocks(true);
+        GetEditor().Sweep(ESweep::Blocks, true);
         EXPECT_EQ(Count(*bridge), 0u);
         EXPECT_EQ(Count(*post), 3u) << "those of the author's deck";
         EXPECT_EQ(Count(*shed), 1u);
@@ -669,7 +669,7 @@ TEST_F(MapBuilding, PaintingOverRoadsOfTheMapDoesNotJoinThem)
     Edit(new CGameCtnEditorSimple);
     GetEditor().SelectBlockModel(&road);
     Click({ 5, 2, 5 });
-    EXPECT_TRUE(PlaceNextBlockOfLine(GetEditor(), { 5, 2, 5 }, { 5, 2, 7 }));
+    EXPECT_TRUE(PlaceNextBlockOfLine(GetEditor().Map, road, { 5, 2, 5 }, { 5, 2, 7 }, kNorth));
     EXPECT_EQ(getShape(), former);
 }
 
@@ -700,10 +700,10 @@ TEST_F(MapBuilding, PuzzleAndSimpleEditorKeepBlocksOfTheMap)
         Click({ 5, 2, 5 });
         Point({ 5, 2, 5 });
         Press(EMapAction::CursorDelete);
-        GetEditor().HackMixMapping = true;
+        GetEditor().Map.HackMixMapping = true;
         Press(EMapAction::CursorDelete);
-        GetEditor().HackMixMapping = false;
-        GetEditor().SuperSweep(true);
+        GetEditor().Map.HackMixMapping = false;
+        GetEditor().Sweep(ESweep::All, true);
         EXPECT_EQ(Grid().GetBlockAt({ 5, 2, 5 }), block.Get());
 
         GetEditor().SetPlaceMode(EPlaceMode::Terraform);
@@ -716,7 +716,7 @@ TEST_F(MapBuilding, PuzzleAndSimpleEditorKeepBlocksOfTheMap)
 
 TEST_F(MapBuilding, BlocksThatShareACellAreRemovedTogether)
 {
-    GetEditor().HackMixMapping = true;
+    GetEditor().Map.HackMixMapping = true;
     ASSERT_TRUE(Place(*Environment.Tower, { 4, 8, 4 }) && Place(*Environment.House, { 4, 9, 4 }));
     Point({ 4, 9, 4 });
     Press(EMapAction::CursorDelete);
@@ -734,12 +734,12 @@ TEST_F(MapBuilding, PuzzleAndSimpleEditorKeepMapBlocksThatDoNotFit)
     for (const EKind kind : { EKind::Free, EKind::Puzzle, EKind::Simple }) {
         SCOPED_TRACE(u32(kind));
         Edit(new CGameCtnEditorFree);
-        GetEditor().SweepBlocks(false);
+        GetEditor().Sweep(ESweep::Blocks, false);
         ASSERT_TRUE(Place(*gate, { 5, 2, 5 }));
         if (kind == EKind::Puzzle) Edit(new CGameCtnEditorPuzzle);
         if (kind == EKind::Simple) Edit(new CGameCtnEditorSimple);
-        GetEditor().PlaceBlockRaw(*wall, nullptr, { .Coord = { 5, 2, 6 }, .IsGround = true }, false);
-        FixTransitions(GetEditor());
+        GetEditor().Map.PlaceBlockRaw(*wall, nullptr, { .Coord = { 5, 2, 6 }, .IsGround = true }, false);
+        FixTransitions(GetEditor().Map);
         EXPECT_EQ(Count(*gate), 1u);
         EXPECT_EQ(Count(*wall), u32(kind != EKind::Free));
     }
