@@ -142,13 +142,13 @@ u32 CClassicBufferCrypted::Write(const void* data, u32 size)
     return done;
 }
 
-bool CClassicBufferCrypted::Close()
+SResult CClassicBufferCrypted::Close()
 {
     const bool isWhole = !m_Underlying || !m_IsWriting || m_Mode == Scrambled || m_Position % kBlockSize == 0;
     const bool isWritten = !m_HasFailed && (isWhole || WriteBlock());
     m_Underlying = nullptr;
     m_Keys.reset();
-    return isWritten;
+    return { isWritten ? u"" : u"The enciphered data is incomplete" };
 }
 
 bool CClassicBufferCrypted::IsSeekable() const

@@ -23,7 +23,7 @@ public:
 
     u32 Read(void* data, u32 size) override;
     u32 Write(const void* data, u32 size) override;
-    bool Close() override; // writes the last block; returns false if any block could not be written
+    SResult Close() override; // writes the last block; fails if any block could not be written
     u32 GetPosition() const override { return m_Position; }
     u32 GetSize() const override { return m_IsWriting ? m_Position : m_DataSize; }
     bool IsSeekable() const override;

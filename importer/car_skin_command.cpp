@@ -14,20 +14,14 @@
 #include "system/file_name_advice.h"
 #include "system/packs/sharing.h"
 #include "system/paths.h"
-#include "system/write_error.h"
 #include "system/zip/zip_writer.h"
 
 #include <algorithm>
 #include <set>
 
-// Ends the command with a text for the user.
-struct SCarSkinError {
-    CFastStringInt Text;
-};
-
 template <class... T> [[noreturn]] static void Fail(std::u16string_view text, const T&... arguments)
 {
-    throw SCarSkinError{ FormatArgs(CClassicI18n::s_Instance.Translate(text), { arguments... }) };
+    throw SResult{ FormatArgs(CClassicI18n::s_Instance.Translate(text), { arguments... }) };
 }
 
 static CSystemFids& FindUserFolder(const CFastStringInt& name)
@@ -93,7 +87,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
 
     const SFolderListing listing = ListFolder(source.GetFullDirName()).value_or(SFolderListing());
     const SFileNameAdvice advice = GetFileNameAdvice(source.GetFullDirName(), listing);
-    if (!advice.CaseDuplicateLines.empty()) throw SCarSkinError{ advice.CaseDuplicateLines[0] };
+    if (!advice.CaseDuplicateLines.empty()) throw SResult{ advice.CaseDuplicateLines[0] };
     for (const CFastStringInt& line : advice.UnnameableFileLines) Warn(line);
     for (const SFileEntry& folder : listing.Folders)
         Warn(HostPath(source.GetFullDirName() + folder.Name + u'\\') + " is left out: a skin has no folders.");
@@ -118,9 +112,9 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
         CClassicBufferMemory content;
         CMwNodRef<CPlugSolid> solid;
         if (isMesh) {
-            CFastStringInt error;
-            file = ImportSolid(*file, temp, false, run, &error, &solid);
-            if (!file) throw SCarSkinError{ error };
+            const auto imported = ImportSolid(*file, temp, false, run, &solid);
+            if (!imported) throw SResult{ imported.Why };
+            file = imported;
             content.Bytes = PackSolid(*solid);
         } else {
             content.Bytes = ReadWholeFile(*file);
@@ -145,12 +139,12 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     if (entries.empty()) Fail(u"No file in \"%1\"", FromUtf8(HostPath(source.GetFullDirName())));
 
     std::vector<u8> archive;
-    CSystemFile target;
-    if (!zip.Close(&archive) || !target.Open(path, CSystemFile::Replaces) ||
-        !target.WriteAll(archive.data(), u32(archive.size())) || !target.Close()) {
-        LogWriteError(path);
-        Fail(u"Unable to create zip \"%1\"", hostPath);
-    }
+    CSystemFile target(path, CSystemFile::Replaces);
+    if (!zip.Close(&archive)) target.DiscardWrites();
+    target.WriteAll(archive.data(), u32(archive.size()));
+    if (const SResult written = target.Close(); !written)
+        throw SResult{ FormatArgs(CClassicI18n::s_Instance.Translate(u"Unable to create zip \"%1\""), { hostPath }) +
+                       u" : " + written.Why };
     return FormatArgs(CClassicI18n::s_Instance.Translate(u"\"%1\" created successfully"), { hostPath });
 }
 
@@ -158,7 +152,7 @@ void RunCarSkinCommand(std::span<const CFastStringInt> arguments, CCommandResult
 {
     try {
         result.SetText(MakeCarSkin(arguments[0], arguments[1]));
-    } catch (const SCarSkinError& error) {
-        result.Fail(FormatArgs("Error : %1", { error.Text }));
+    } catch (const SResult& failure) {
+        result.Fail(FormatArgs("Error : %1", { failure.Why }));
     }
 }

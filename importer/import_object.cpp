@@ -28,7 +28,6 @@
 #include "system/engine.h"
 #include "system/packed_date_time.h"
 #include "system/paths.h"
-#include "system/write_error.h"
 
 #include <algorithm>
 #include <array>
@@ -45,24 +44,23 @@ CFastString ListNames(std::span<const char* const> all)
     return names;
 }
 
-// Thrown to end the import of a file. `m_Message` then says why.
-struct SFailure {};
+// Ends the import of a file.
+[[noreturn]] void FailObject(CFastStringInt why) { throw SResult{ std::move(why) }; }
+void CheckObject(const SResult& step)
+{
+    if (!step) throw step;
+}
 
 class CObjectImport {
 public:
-    CObjectImport(std::u16string_view path, CImportRun& run, CFastStringInt& message)
+    CObjectImport(std::u16string_view path, CImportRun& run)
         : m_Path(path.substr(std::min(path.find_first_not_of(u'\\'), path.size()))),
-          m_Stem(PathCanonical(PathStripAllExtensions(m_Path))), m_Run(run), m_Message(message)
+          m_Stem(PathCanonical(PathStripAllExtensions(m_Path))), m_Run(run)
     {
     }
-    void Run();
+    CMwNodRef<CSystemFid> Run();
 
 private:
-    [[noreturn]] void Fail(std::u16string_view text = {})
-    {
-        m_Message += text;
-        throw SFailure();
-    }
     void FindFolders();
     void CollectMaterials(const CFastStringInt& collection);
     CMwNodRef<CPlugAnimFile> LoadAnimation();
@@ -74,12 +72,11 @@ private:
     void SetModels(CGameCtnObjectInfo& item, const CMwNodRef<CPlugSolid2Model>& solid,
                    const CMwNodRef<CPlugSurface>& surface, const CMwNodRef<CPlugAnimFile>& animation);
     CMwNodRef<CSystemFid> FindIcon();
-    void Save(CMwNod& nod, std::u16string_view name);
+    CMwNodRef<CSystemFid> Save(CMwNod& nod, std::u16string_view name);
 
     const CFastStringInt m_Path; // "Kyrel\Sub\Rock.fbx"
     const CFastStringInt m_Stem; // "Kyrel\Sub\Rock"
     CImportRun& m_Run;
-    CFastStringInt& m_Message;
     CSystemFids* m_Sources = nullptr;
     CSystemFids* m_Blocks = nullptr;
     std::vector<SLibraryMaterial> m_Materials;
@@ -90,8 +87,8 @@ void CObjectImport::FindFolders()
 {
     m_Sources = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kItemSourcesFolder);
     m_Blocks = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kBlocksFolder);
-    if (!m_Sources) Fail(FormatArgs("%1 folder not found in user dir", { kItemSourcesFolder }));
-    if (!m_Blocks) Fail(u"Blocks\\ folder not found in user dir");
+    if (!m_Sources) FailObject(FormatArgs("%1 folder not found in user dir", { kItemSourcesFolder }));
+    if (!m_Blocks) FailObject(u"Blocks\\ folder not found in user dir");
 }
 
 // Collects the materials that all collections share, and those of the source's own collection.
@@ -100,7 +97,7 @@ void CObjectImport::CollectMaterials(const CFastStringInt& collection)
     for (const CFastStringInt& name : { CFastStringInt(u"Common"), collection }) {
         const SMaterialLibrary* const library = FindMaterialLibrary(ToUtf8(name));
         if (!library)
-            m_Message = FormatArgs("collection %1 not found ", { name });
+            Warn(FormatArgs("collection %1 not found ", { name }));
         else if (m_Materials.empty() || name != u"Common")
             m_Materials.insert(m_Materials.end(), library->Materials.begin(), library->Materials.end());
     }
@@ -112,7 +109,7 @@ CMwNodRef<CPlugAnimFile> CObjectImport::LoadAnimation()
     CSystemFid* const file = m_Sources->GetFidByPath(name);
     if (!file) return {};
     const CMwNodRef<CPlugAnimFile> animation = LoadNodRefFromFid<CPlugAnimFile>(*file);
-    if (!animation || file->HoldsMoreThan(*animation)) Fail(FormatArgs("Failed to load animation %1", { name }));
+    if (!animation || file->HoldsMoreThan(*animation)) FailObject(FormatArgs("Failed to load animation %1", { name }));
     return animation;
 }
 
@@ -153,11 +150,9 @@ CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
     if (!solid)
         Warn("this command lists the materials, and the UV layers (\"UV Maps\" in Blender) that they need: "
              "TavokImporter Object /MaterialList (an item can use those of Common and of its own collection)");
-    if (!solid || isEmpty) {
-        m_Message =
-            FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"), { m_Path, error });
-        Fail();
-    }
+    if (!solid || isEmpty)
+        FailObject(
+            FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"), { m_Path, error }));
     for (const CPlugSolid2Model::SShadedGeom& geom : solid->ShadedGeoms) {
         const SPlugVisualFrame intact = geom.Visual->GetFrames()[0];
         solid->CustomBox.AddBox(geom.Visual->GetVertexRangeBBox(intact.FirstVertex, intact.VertexCount));
@@ -205,15 +200,13 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
                     (former ? ", so the game still shows " + HostPath(former->GetFullFileName()) : ""));
     }
     CSystemFids& targets = m_Blocks->GetOrCreateFolderByPath(folder);
-    if (!targets.CreateOnDisk()) {
-        LogWriteError(targets.GetFullDirName());
-        Fail(FormatArgs("Cannot create %1", { folder }));
-    }
+    if (const SResult created = targets.CreateOnDisk(); !created)
+        FailObject(FormatArgs("Cannot create %1 : %2", { folder, created.Why }));
     CFastStringInt name = source->FileName;
     // Only the last extension is removed, because "Rock.001_D" and "Rock.001_N" are two textures.
     PathRemoveLastExtension(name);
     const CMwNodRef<CSystemFid> target = targets.GetOrCreateFidByPath(name + u".dds");
-    if (!m_Run.ConvertTexture(*source, *target, GetConversion(kind), &m_Message)) Fail();
+    CheckObject(m_Run.ConvertTexture(*source, *target, GetConversion(kind)));
 }
 
 void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
@@ -313,22 +306,24 @@ CMwNodRef<CSystemFid> CObjectImport::FindIcon()
     return icon;
 }
 
-void CObjectImport::Save(CMwNod& nod, std::u16string_view name)
+CMwNodRef<CSystemFid> CObjectImport::Save(CMwNod& nod, std::u16string_view name)
 {
-    if (!m_Run.Save(nod, *m_Blocks->GetOrCreateFidByPath(name), &m_Message)) Fail();
+    const CMwNodRef<CSystemFid> file = m_Blocks->GetOrCreateFidByPath(name);
+    CheckObject(m_Run.Save(nod, *file));
+    return file;
 }
 
-void CObjectImport::Run()
+CMwNodRef<CSystemFid> CObjectImport::Run()
 {
     const size_t end = m_Stem.find(u'\\');
     const CFastStringInt collection = m_Stem.substr(0, end == m_Stem.npos ? 0 : end);
     if (!FindCollectionIdByName(ToUtf8(collection)).IsAssigned()) {
         Warn("The first folder has to be a collection: " + ListNames(EnumOf<EGameCollection>.Values));
-        Fail(u"Object source asset must be located in a SubFolder of a Collection.");
+        FailObject(u"Object source asset must be located in a SubFolder of a Collection.");
     }
     FindFolders();
     const CMwNodRef<CSystemFid> source = m_Sources->GetFidByPath(m_Path);
-    if (!source) Fail(FormatArgs("%1 not found in work objects folder", { m_Path }));
+    if (!source) FailObject(FormatArgs("%1 not found in work objects folder", { m_Path }));
     const CFastString path = HostPath(source->GetFullFileName());
     const CCrashNote importing("importing \"" + path + "\"");
     const CWarningPlace place(path);
@@ -339,11 +334,11 @@ void CObjectImport::Run()
     // at the same time.
     const CMwNodRef<CPlugMapObjectPhyModel> former = FindAnimationsOfTheGame();
 
-    const CMwNodRef<CPlugModel> model = LoadModelByExtension(*source, true, &m_Message);
-    if (!model) Fail();
+    const SMwNodResult<CPlugModel> model = LoadModelByExtension(*source, true);
+    if (!model) FailObject(model.Why);
     NoteCollisionMeshes(*model->ModelTree);
     constexpr float kSwitchDistances[] = { 1 };
-    if (!ProcessModelLods(*model->ModelTree, kSwitchDistances, &m_Message)) Fail();
+    CheckObject(ProcessModelLods(*model->ModelTree, kSwitchDistances));
     CFastStringInt ofDamageParts; // tells of damaged parts that do not fit the intact ones: both kinds are shown then
     model->ModelTree = FlattenModelTree(*model->ModelTree, '_', &ofDamageParts);
     Warn(ofDamageParts);
@@ -364,25 +359,23 @@ void CObjectImport::Run()
     CFastStringInt parameters = m_Path;
     PathRemoveLastExtension(parameters);
     if (const CSystemFid* file = m_Sources->GetFidByPath(parameters + u".xml"))
-        if (!LoadObjectXml(*file, *item, &m_Message)) Fail();
+        CheckObject(LoadObjectXml(*file, *item));
     if (m_HadNoPivots && !item->PivotPositions.empty())
         Warn("the item has pivots now, and had none before: on maps that use it already, it may stand in another "
              "place.");
     item->IconFid = FindIcon().Get();
-    Save(*item, m_Stem + u".ObjectInfo.kvz");
-    m_Message = FormatArgs("Saved %1", { u"Blocks\\" + m_Stem + u".ObjectInfo.kvz" });
+    return Save(*item, m_Stem + u".ObjectInfo.kvz");
 }
 
 } // namespace
 
-bool ImportObject(std::u16string_view pathInItemSources, CImportRun& run, CFastStringInt* message)
+SMwNodResult<CSystemFid> ImportObject(std::u16string_view pathInItemSources, CImportRun& run)
 {
     try {
-        CObjectImport(pathInItemSources, run, *message).Run();
-        return true;
-    } catch (const SFailure&) {
+        return CObjectImport(pathInItemSources, run).Run();
+    } catch (const SResult& failure) {
+        return failure;
     } catch (...) {
-        *message = DescribeException();
+        return SResult{ DescribeException() };
     }
-    return false;
 }

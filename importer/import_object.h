@@ -5,6 +5,5 @@
 // Where artists keep the sources of items, below the user's folder: next to "Blocks", which holds the items.
 inline constexpr const char16_t* kItemSourcesFolder = u"WorkBlocks\\";
 
-// Makes an item of the source that `pathInItemSources` names within kItemSourcesFolder. Returns false if that fails.
-// `message` tells the result.
-bool ImportObject(std::u16string_view pathInItemSources, CImportRun& run, CFastStringInt* message);
+// Makes an item of the source that `pathInItemSources` names within kItemSourcesFolder. Returns the item's file.
+SMwNodResult<CSystemFid> ImportObject(std::u16string_view pathInItemSources, CImportRun& run);

@@ -6,34 +6,25 @@
 
 #include <algorithm>
 
-bool CImportRun::Save(CMwNod& nod, CSystemFid& target, CFastStringInt* error, CMwNodRef<CMwNod>* referenceToRelease)
+SResult CImportRun::Save(CMwNod& nod, CSystemFid& target, CMwNodRef<CMwNod>* referenceToRelease)
 {
-    const auto fail = [&](const char* why) {
-        *error += FormatArgs(why, { target.FileName });
-        return false;
-    };
     if (std::ranges::count(m_Written, &target, &CMwNodRef<CSystemFid>::Get))
-        return fail("%1 holds another of these files already.");
-    if (!CSystemArchiveNod::SaveNodToFid(target, nod, kSaveCompressed | kSaveWithoutEditorData, true,
-                                         referenceToRelease))
-        return fail("Cannot write %1.");
+        return { FormatArgs("%1 holds another of these files already.", { target.FileName }) };
+    const SResult saved = CSystemArchiveNod::SaveNodToFid(target, nod, kSaveCompressed | kSaveWithoutEditorData, true,
+                                                          referenceToRelease);
+    if (!saved) return { FormatArgs("Cannot write %1. %2", { target.FileName, saved.Why }) };
     m_Written.emplace_back(&target);
-    return true;
+    return {};
 }
 
-bool CImportRun::ConvertTexture(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,
-                                CFastStringInt* error)
+SResult CImportRun::ConvertTexture(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted)
 {
     auto texture = std::ranges::find_if(m_Textures, [&](const STexture& known) {
         return known.Source.Get() == &source && known.Format == wanted.Format;
     });
-    if (texture == m_Textures.end()) {
-        CFastStringInt message;
-        const bool hasSucceeded = ConvertTextureToDds(source, target, wanted, &message);
-        texture = m_Textures.insert(texture, { &source, wanted.Format, hasSucceeded, message });
-    }
-    if (!texture->IsDone) *error += texture->Error;
-    return texture->IsDone;
+    if (texture == m_Textures.end())
+        texture = m_Textures.insert(texture, { &source, wanted.Format, ConvertTextureToDds(source, target, wanted) });
+    return texture->Converted;
 }
 
 CFastStringInt DescribeException()

@@ -6,19 +6,16 @@
 // What a command of the importer remembers of the files that it has read and written.
 class CImportRun {
 public:
-    // Writes an object to a file, but never to one that an earlier source of the same command has written. Returns
-    // false, with the reason in `error`, if that fails.
-    bool Save(CMwNod& nod, CSystemFid& target, CFastStringInt* error, CMwNodRef<CMwNod>* referenceToRelease = nullptr);
+    // Writes an object to a file, but never to one that an earlier source of the same command has written.
+    SResult Save(CMwNod& nod, CSystemFid& target, CMwNodRef<CMwNod>* referenceToRelease = nullptr);
     // Converts a texture once, though several items may show it. If the conversion fails, it fails for all these items.
-    bool ConvertTexture(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,
-                        CFastStringInt* error);
+    SResult ConvertTexture(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted);
 
 private:
     struct STexture {
         CMwNodRef<CSystemFid> Source;
         EPlugImgFormat Format;
-        bool IsDone;
-        CFastStringInt Error;
+        SResult Converted;
     };
     std::vector<CMwNodRef<CSystemFid>> m_Written;
     std::vector<STexture> m_Textures;

@@ -74,52 +74,48 @@ static void KeepVertexOrderOfDamagedParts(CPlugModelTree& model)
         }
 }
 
-// Makes the solid and saves it. Returns false if that fails: the reason is in `why`, unless the reader has put it into
-// `error`.
-static bool MakeSolid(CSystemFid& source, CSystemFid& target, bool with3dsMaterials, CImportRun& run,
-                      CFastStringInt* error, CFastStringInt* why, CMwNodRef<CPlugSolid>* kept)
+// Makes the solid and saves it.
+static SResult MakeSolid(const CPlugModel& model, CSystemFid& target, CImportRun& run, CMwNodRef<CPlugSolid>* kept)
 {
-    const CMwNodRef<CPlugModel> model = LoadModelByExtension(source, with3dsMaterials, error);
-    if (!model) return false;
-    KeepVertexOrderOfDamagedParts(*model->ModelTree);
-    const std::set<u32> shown = FindShown(*model->ModelTree);
-    WarnOfNamesInSolid(*model->ModelTree);
+    KeepVertexOrderOfDamagedParts(*model.ModelTree);
+    const std::set<u32> shown = FindShown(*model.ModelTree);
+    WarnOfNamesInSolid(*model.ModelTree);
     const SPlugModelConvertParams params{ .IsPrepareTree = true, .DamagePartPrefix = '_', .IsModelUsedUp = true };
-    CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(*model, params, why);
-    if (!why->empty()) return false;
+    CFastStringInt why;
+    CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(model, params, &why);
+    if (!why.empty()) return { why };
     const auto trees = solid->GetTree()->GetHierarchy();
     if (!shown.empty() && std::ranges::none_of(trees, [](const CPlugTree* tree) { return bool(tree->Visual); }))
-        *why = kNothingToShow;
-    else
-        for (const CPlugTree* tree : trees) {
-            if (tree->Visual || !tree->GetChilds().empty() || !shown.contains(tree->Name.Value)) continue;
-            const CWarningPlace place("node \"" + tree->Name.GetText() + "\"");
-            Warn(kNothingToShow);
-        }
+        return { kNothingToShow };
+    for (const CPlugTree* tree : trees) {
+        if (tree->Visual || !tree->GetChilds().empty() || !shown.contains(tree->Name.Value)) continue;
+        const CWarningPlace place("node \"" + tree->Name.GetText() + "\"");
+        Warn(kNothingToShow);
+    }
     solid->SetVisualFlags(true);
-    if (!why->empty()) return false;
     if (kept) *kept = solid;
     CMwNodRef<CMwNod> referenceToRelease(solid.Get());
     solid = nullptr;
-    return run.Save(*referenceToRelease, target, why, &referenceToRelease);
+    return run.Save(*referenceToRelease, target, &referenceToRelease);
 }
 
-CMwNodRef<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool with3dsMaterials, CImportRun& run,
-                                  CFastStringInt* error, CMwNodRef<CPlugSolid>* kept)
+SMwNodResult<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool with3dsMaterials, CImportRun& run,
+                                     CMwNodRef<CPlugSolid>* kept)
 {
     const CFastString path = HostPath(source.GetFullFileName());
     const CCrashNote importing("importing \"" + path + "\"");
     const CWarningPlace place(path);
     const CMwNodRef<CSystemFid> target =
         folder.GetOrCreateFidByPath(PathStripAllExtensions(source.FileName) + u".solid.kvz");
-    CFastStringInt why;
+    SResult made;
     try {
-        if (MakeSolid(source, *target, with3dsMaterials, run, error, &why, kept)) return target;
+        const SMwNodResult<CPlugModel> model = LoadModelByExtension(source, with3dsMaterials);
+        if (!model) return SResult{ model.Why };
+        made = MakeSolid(*model, *target, run, kept);
     } catch (...) {
-        why = DescribeException();
+        made = { DescribeException() };
     }
-    if (!why.empty())
-        *error = FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"),
-                            { FromUtf8(path), why });
-    return {};
+    if (made) return target;
+    return SResult{ FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"),
+                               { FromUtf8(path), made.Why }) };
 }

@@ -112,7 +112,7 @@ bool AddMesh(SPlugModelLodLevel& level, const CPlugModelTree& node)
 
 } // namespace
 
-bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CFastStringInt* error)
+SResult ProcessModelLods(CPlugModelTree& node, std::span<const float> distances)
 {
     NoteDamagedParts(node);
     NoteHalfShownParts(node);
@@ -122,9 +122,8 @@ bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CF
         if (!level) continue;
         const CFastString name = child->Id.GetText();
         if (*level >= nodes.size()) {
-            *error += Widen(Format("too many lods (%u > %zu) ", *level, nodes.size()));
             Warn("\"" + name + Format("\": the last level is _LOD%zu", distances.size()));
-            return false;
+            return { Widen(Format("too many lods (%u > %zu) ", *level, nodes.size())) };
         }
         nodes[*level].push_back(child.Get());
     }
@@ -138,10 +137,8 @@ bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CF
         for (size_t i = 0; i < count; ++i) {
             if (i + 1 < count) lodMesh->Levels[i].Distance = distances[i];
             for (const CPlugModelTree* const levelNode : nodes[i])
-                if (!AddMesh(lodMesh->Levels[i], *levelNode)) {
-                    *error += FromUtf8OrLatin1(levelNode->Id.GetText()) + u" has more than one mesh. ";
-                    return false;
-                }
+                if (!AddMesh(lodMesh->Levels[i], *levelNode))
+                    return { FromUtf8OrLatin1(levelNode->Id.GetText()) + u" has more than one mesh. " };
         }
         node.LodMeshes.push_back({ lodMesh, {} });
         std::erase_if(node.Childs, [&](const auto& child) {
@@ -154,8 +151,9 @@ bool ProcessModelLods(CPlugModelTree& node, std::span<const float> distances, CF
             Warn("\"" + CFastString(child->Id.GetText()) +
                  "\" is always shown: a level of detail cannot have nodes below it, and the levels count from 0 "
                  "without a gap");
-    return std::ranges::all_of(node.Childs,
-                               [&](const auto& child) { return ProcessModelLods(*child, distances, error); });
+    for (const auto& child : node.Childs)
+        if (SResult result = ProcessModelLods(*child, distances); !result) return result;
+    return {};
 }
 
 void WarnOfNamesInSolid(CPlugModelTree& model)

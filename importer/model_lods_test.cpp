@@ -7,14 +7,14 @@
 
 namespace {
 
-struct SResult {
+struct SFolded {
     std::vector<u32> MeshesOfLevels;
     std::vector<std::string> ChildsLeft;
     std::string Error;
-    bool operator==(const SResult&) const = default;
+    bool operator==(const SFolded&) const = default;
 };
 
-SResult Fold(const std::vector<const char*>& names)
+SFolded Fold(const std::vector<const char*>& names)
 {
     const CMwNodRef<CPlugModelTree> root(new CPlugModelTree);
     for (const char* name : names) {
@@ -23,15 +23,11 @@ SResult Fold(const std::vector<const char*>& names)
         child->LodMeshes.push_back({ new CPlugModelLodMesh(new CPlugModelMesh), {} });
         root->AddChild(child.Get());
     }
-    CFastStringInt error;
-    SResult result;
-    const bool isProcessed = ProcessModelLods(*root, std::vector{ 1.f }, &error);
-    EXPECT_EQ(isProcessed, error.empty());
+    SFolded result{ .Error = ToUtf8(ProcessModelLods(*root, std::vector{ 1.f }).Why) };
     for (const auto& [lodMesh, location] : root->LodMeshes)
         for (const SPlugModelLodLevel& level : lodMesh->Levels)
             result.MeshesOfLevels.push_back(u32(level.Meshes.size()));
     for (const auto& child : root->Childs) result.ChildsLeft.push_back(child->Id.GetText());
-    result.Error = ToUtf8(error);
     return result;
 }
 
@@ -41,7 +37,7 @@ TEST(ModelLods, FindsLevelsOfDetailByNodeNames)
 {
     const struct {
         std::vector<const char*> Names;
-        SResult Expected;
+        SFolded Expected;
     } cases[] = {
         { { "A_lod0", "Mesh", "A_LOD1_hi" }, { { 1, 1 }, { "Mesh" }, "" } },
         { { "A_LOD 0", "A_LOD 1" }, { { 1, 1 }, {}, "" } },
@@ -51,7 +47,7 @@ TEST(ModelLods, FindsLevelsOfDetailByNodeNames)
         { { "A_LOD99999999999" }, { {}, { "A_LOD99999999999" }, "too many lods (2147483647 > 2) " } },
     };
     for (const auto& [names, expected] : cases) {
-        const SResult result = Fold(names);
+        const SFolded result = Fold(names);
         EXPECT_EQ(result.MeshesOfLevels, expected.MeshesOfLevels) << names[0];
         EXPECT_EQ(result.ChildsLeft, expected.ChildsLeft) << names[0];
         EXPECT_EQ(result.Error, expected.Error) << names[0];
@@ -69,8 +65,7 @@ TEST(ModelLods, LevelsKeepTheirPlacesAndDistances)
         child->LodMeshes.push_back({ new CPlugModelLodMesh(new CPlugModelMesh), child->Location });
         inner->AddChild(child.Get());
     }
-    CFastStringInt error;
-    ASSERT_TRUE(ProcessModelLods(*root, std::vector{ 1.f }, &error));
+    ASSERT_TRUE(ProcessModelLods(*root, std::vector{ 1.f }));
     const auto& levels = inner->LodMeshes.at(0).Nod->Levels;
     EXPECT_EQ(levels.at(0).Distance, 1);
     EXPECT_EQ(levels.at(1).Distance, std::numeric_limits<float>::max());

@@ -29,9 +29,11 @@ static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
     }
     CImportRun run;
     for (const CFastStringInt& file : *names) {
-        CFastStringInt message;
-        const bool isDone = ImportObject(place + file, run, &message);
-        result.Append(FormatArgs("%1 : %2\r\n", { folder + file, message }), !isDone);
+        const SMwNodResult<CSystemFid> item = ImportObject(place + file, run);
+        CFastStringInt message = item.Why;
+        if (item && item->GetRelativePath(*CSystemEngine::s_Instance->GetUserFolder(), &message))
+            message.insert(0, u"Saved ");
+        result.Append(FormatArgs("%1 : %2\r\n", { folder + file, message }), !item);
     }
 }
 

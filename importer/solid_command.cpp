@@ -25,14 +25,13 @@ void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& 
     CImportRun run;
     for (const CFastStringInt& name : *names) {
         const CMwNodRef<CSystemFid> source = CSystemEngine::s_Instance->GetFidByPath(folder + name);
-        CFastStringInt error;
         if (!source) {
             Warn("Files have to lie below " + HostPath(GetCurrentDirectoryFolder()) + " or " +
                  HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName()));
             result.Fail(FormatArgs("Error : file not found (or not in base): %1", { arguments[0] }));
-        } else if (const auto saved = ImportSolid(*source, *source->Folder, true, run, &error))
+        } else if (const auto saved = ImportSolid(*source, *source->Folder, true, run))
             result.SetText(FormatArgs("Saved %1", { saved->FileName }));
         else
-            result.Fail(error);
+            result.Fail(saved.Why);
     }
 }

@@ -10,7 +10,6 @@
 #include "plug/file/file_dds.h"
 #include "system/fid.h"
 #include "system/paths.h"
-#include "system/write_error.h"
 
 #include <bit>
 #include <cstring>
@@ -64,19 +63,15 @@ std::optional<SPlugImgLayout> CheckPicture(CSystemFid& file, CClassicBuffer& con
     return {};
 }
 
-bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,
-                         CFastStringInt* message)
+SResult ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted)
 {
-    const auto fail = [&](std::string_view why) {
-        *message += source.FileName + WidenLatin1(why);
-        return false;
-    };
+    const auto fail = [&source](std::string_view why) { return SResult{ source.FileName + WidenLatin1(why) }; };
     if (StringIntEndsWithNoCase(source.FileName, ".dds")) {
         if (std::optional<std::vector<u8>> saved = ReadCompleteFile(source)) {
             CClassicBufferMemory content(std::move(*saved));
             CheckPicture(source, content);
-            if (target.CanWrite() && target.WriteContent(content.Bytes)) return true;
-            LogWriteError(target.GetFullFileName());
+            const SResult written = target.WriteContent(content.Bytes);
+            return written ? written : fail(" : Cannot be copied : " + ToLatin1(written.Why) + "\r\n");
         }
         return fail(" : Cannot be copied\r\n");
     }
@@ -100,8 +95,7 @@ bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureC
     CPlugFileDds texture;
     if (!CompressToBlocks(*image, wanted.Format, texture))
         return fail(" : The picture has too few colour channels for this texture\r\n");
-    const bool isSaved = target.CanWrite() && texture.SaveToFid(target);
-    if (!isSaved) LogWriteError(target.GetFullFileName());
-    *message = FormatArgs(isSaved ? "Created %1" : "Failed to open file for writing: %1", { target.FileName });
-    return isSaved;
+    const SResult saved = texture.SaveToFid(target);
+    if (saved) return saved;
+    return { FormatArgs("Failed to open file for writing: %1 : %2", { target.FileName, saved.Why }) };
 }

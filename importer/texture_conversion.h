@@ -25,5 +25,4 @@ std::optional<std::vector<u8>> ReadCompleteFile(const CSystemFid& file);
 std::optional<SPlugImgLayout> CheckPicture(CSystemFid& file, CClassicBuffer& content);
 
 // Makes the texture file that items use from the one that an artist provides. A .dds file is taken as it is.
-bool ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted,
-                         CFastStringInt* message);
+SResult ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted);

@@ -29,11 +29,11 @@ TEST(TextureConversion, ConvertsTgaPicturesToDdsTextures)
         std::string Message;
         u32 ResultWidth = 0, ResultHeight = 0, MipCount = 0; // 0: the conversion fails
     } cases[] = {
-        { u"Rock_D.tga", 64, 32, 3, { Bc1Dxt1, 64 }, "Created Out.dds", 64, 32, 7 },
-        { u"Rock_D.tga", 64, 16, 3, { Bc1Dxt1, 16 }, "Created Out.dds", 16, 4, 5 },
-        { u"Rock_D.tga", 64, 1, 1, { Bc1Dxt1, 16 }, "Created Out.dds", 16, 1, 5 },
-        { u"Rock_S.tga", 8, 8, 4, { Bc3Dxt5, 8, true }, "Created Out.dds", 8, 8, 4 },
-        { u"Rock_N.tga", 8, 8, 4, { Bc5Ati2n }, "Created Out.dds", 8, 8, 2 },
+        { u"Rock_D.tga", 64, 32, 3, { Bc1Dxt1, 64 }, "", 64, 32, 7 },
+        { u"Rock_D.tga", 64, 16, 3, { Bc1Dxt1, 16 }, "", 16, 4, 5 },
+        { u"Rock_D.tga", 64, 1, 1, { Bc1Dxt1, 16 }, "", 16, 1, 5 },
+        { u"Rock_S.tga", 8, 8, 4, { Bc3Dxt5, 8, true }, "", 8, 8, 4 },
+        { u"Rock_N.tga", 8, 8, 4, { Bc5Ati2n }, "", 8, 8, 2 },
         { u"Rock_D.tga",
           1000,
           1000,
@@ -61,9 +61,7 @@ TEST(TextureConversion, ConvertsTgaPicturesToDdsTextures)
         CSystemFid &source = *folder.GetOrCreateFidByPath(name), &target = *folder.GetOrCreateFidByPath(u"Out.dds");
         ASSERT_TRUE(folder.CreateOnDisk());
         WriteTga(source, width, height, nbComp, 0xFF4080C0);
-        CFastStringInt message;
-        EXPECT_EQ(ConvertTextureToDds(source, target, wanted, &message), mipCount != 0);
-        EXPECT_EQ(ToUtf8(message), expected);
+        EXPECT_EQ(ToUtf8(ConvertTextureToDds(source, target, wanted).Why), expected);
         ASSERT_EQ(target.Exists(), mipCount != 0);
         if (!mipCount) continue;
         CPlugFileDds texture;
@@ -96,10 +94,9 @@ TEST(TextureConversion, ReadsPicturesMuchLargerThanTheirFiles)
     file += { 32, 8 };
     for (u32 run = 0; run < kWidth * kHeight / 128; ++run) file += "\xFF\x40\x80\xC0\xFF";
     installation.Disk.Write("user/Rock_D.tga", file);
-    CFastStringInt message;
-    EXPECT_FALSE(ConvertTextureToDds(*folder.GetFidByPath(u"Rock_D.tga"), *folder.GetOrCreateFidByPath(u"Out.dds"),
-                                     { Bc1Dxt1, 8192 }, &message));
-    EXPECT_EQ(ToUtf8(message), "Rock_D.tga : Non power of 2 dimensions (7000,8192) : \r\n");
+    const SResult converted = ConvertTextureToDds(*folder.GetFidByPath(u"Rock_D.tga"),
+                                                  *folder.GetOrCreateFidByPath(u"Out.dds"), { Bc1Dxt1, 8192 });
+    EXPECT_EQ(ToUtf8(converted.Why), "Rock_D.tga : Non power of 2 dimensions (7000,8192) : \r\n");
 }
 
 // A PNG picture whose name ends in ".tga" is refused, and the log tells its real kind. Blender takes the format from
@@ -110,9 +107,8 @@ TEST(TextureConversion, NamesTheRealFormatOfAMisnamedPicture)
     CSystemFids& folder = *installation->GetUserFolder();
     installation.Disk.Write("user/Rock_D.tga", "\x89PNG\r\n");
     const CLogCapture notes;
-    CFastStringInt message;
     EXPECT_FALSE(ConvertTextureToDds(*folder.GetFidByPath(u"Rock_D.tga"), *folder.GetOrCreateFidByPath(u"Out.dds"),
-                                     { Bc1Dxt1 }, &message));
+                                     { Bc1Dxt1 }));
     EXPECT_NE(notes.Text.find("/Rock_D.tga is a PNG picture"), std::string::npos) << notes.Text;
 }
 
@@ -122,20 +118,18 @@ TEST(TextureConversion, CopiesDdsTexturesUnchanged)
     CSystemFids& folder = *installation->GetUserFolder();
     installation.Disk.Write("user/Rock_N.DDS", "not even a picture");
     CSystemFid& target = *folder.GetOrCreateFidByPath(u"Out.dds");
-    CFastStringInt message;
-    EXPECT_TRUE(ConvertTextureToDds(*folder.GetFidByPath(u"Rock_N.DDS"), target, { Bc5Ati2n }, &message));
+    EXPECT_TRUE(ConvertTextureToDds(*folder.GetFidByPath(u"Rock_N.DDS"), target, { Bc5Ati2n }));
     EXPECT_EQ(installation.Disk.Read("user/Out.dds"), "not even a picture");
-    EXPECT_EQ(ToUtf8(message), "");
-    EXPECT_FALSE(ConvertTextureToDds(*folder.GetOrCreateFidByPath(u"None.tga"), target, { Bc1Dxt1 }, &message));
+    EXPECT_FALSE(ConvertTextureToDds(*folder.GetOrCreateFidByPath(u"None.tga"), target, { Bc1Dxt1 }));
 
     CSystemFid& half = *folder.GetOrCreateFidByPath(u"Half_D.dds");
     CPlugFileDds picture;
     picture.SetPixels({ .Format = Bgra, .NbComp = 4, .Width = 8, .Height = 8 }, std::vector<u8>(256));
     ASSERT_TRUE(picture.SaveToFid(half));
-    EXPECT_TRUE(ConvertTextureToDds(half, target, { Bc1Dxt1 }, &message));
+    EXPECT_TRUE(ConvertTextureToDds(half, target, { Bc1Dxt1 }));
     resize_file(installation.Disk.Host / "user/Half_D.dds", 300);
     const CLogCapture notes;
-    EXPECT_FALSE(ConvertTextureToDds(half, target, { Bc1Dxt1 }, &message));
+    EXPECT_FALSE(ConvertTextureToDds(half, target, { Bc1Dxt1 }));
     EXPECT_NE(notes.Text.find("Half_D.dds is cut off: save it again."), std::string::npos) << notes.Text;
     EXPECT_EQ(installation.Disk.Read("user/Out.dds").size(), 128u + 256);
 }
@@ -147,14 +141,12 @@ TEST(TextureConversion, RunsOnceForAllItemsOfACommand)
     CSystemFid &source = *folder.GetOrCreateFidByPath(u"Rock_D.tga"),
                &target = *folder.GetOrCreateFidByPath(u"Out.dds");
     ASSERT_TRUE(folder.CreateOnDisk());
-    CFastStringInt error;
     for (const u32 size : { 8, 9 }) {
+        const CFastStringInt expected = size == 8 ? u"" : u"Rock_D.tga : Non power of 2 dimensions (9,9) : \r\n";
         CImportRun run;
         WriteTga(source, size, size, 3, 0);
-        EXPECT_EQ(run.ConvertTexture(source, target, { Bc1Dxt1 }, &error), size == 8);
+        EXPECT_EQ(run.ConvertTexture(source, target, { Bc1Dxt1 }).Why, expected);
         WriteTga(source, 17 - size, 17 - size, 3, 0); // the second call does not read the changed file
-        EXPECT_EQ(run.ConvertTexture(source, target, { Bc1Dxt1 }, &error), size == 8);
+        EXPECT_EQ(run.ConvertTexture(source, target, { Bc1Dxt1 }).Why, expected);
     }
-    const CFastStringInt once = u"Rock_D.tga : Non power of 2 dimensions (9,9) : \r\n";
-    EXPECT_EQ(error, once + once);
 }

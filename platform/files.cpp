@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstring>
 #include <exception>
 #include <filesystem>
 #include <memory>
@@ -92,16 +93,19 @@ int CreateUnfinished(std::string& path, mode_t mode = 0666)
     return file;
 }
 
-// Gives a file its own name in place of the temporary one, or deletes it if it is not whole. A whole file that cannot
-// get its own name keeps the temporary one, and errno tells why.
-bool Finish(const std::string& path, const std::string& target, bool isWhole)
+// Returns why the last call of the operating system has failed.
+SResult GetFailure() { return { FromHostText(std::strerror(errno)).value_or(u"Unknown error") }; }
+
+// Gives a file its own name in place of the temporary one, or deletes it if it was not `written` whole. A whole file
+// that cannot get its own name keeps the temporary one.
+SResult Finish(const std::string& path, const std::string& target, SResult written)
 {
-    const bool isDone = isWhole && rename(path.c_str(), target.c_str()) == 0;
-    const int why = errno;
-    if (!isWhole) unlink(path.c_str());
-    errno = why;
+    if (!written)
+        unlink(path.c_str());
+    else if (rename(path.c_str(), target.c_str()) != 0)
+        written = GetFailure();
     GetUnfinished().Paths.erase(path);
-    return isDone;
+    return written;
 }
 
 std::string DescriptorPath(int file) { return "/proc/self/fd/" + std::to_string(file); }
@@ -337,12 +341,13 @@ bool HasHardLinkIn(std::u16string_view path, std::u16string_view folder)
     return false;
 }
 
-ECreated CreateFolder(std::u16string_view path)
+SResult CreateFolder(std::u16string_view path)
 {
     const std::string host = HostPath(path);
-    if (mkdir(host.c_str(), 0777) == 0) return ECreated::Now;
+    if (mkdir(host.c_str(), 0777) == 0) return {};
+    SResult failure = GetFailure();
     struct stat status;
-    return stat(host.c_str(), &status) == 0 && S_ISDIR(status.st_mode) ? ECreated::Before : ECreated::Failed;
+    return stat(host.c_str(), &status) == 0 && S_ISDIR(status.st_mode) ? SResult() : failure;
 }
 
 bool RemoveFolder(std::u16string_view path, bool withContent)
@@ -379,10 +384,8 @@ bool CopyFile(std::u16string_view source, std::u16string_view target, bool repla
     std::filesystem::copy_file(from, copy, std::filesystem::copy_options::overwrite_existing, error);
     if (!error) std::filesystem::last_write_time(copy, std::filesystem::last_write_time(from, error), error);
     const std::lock_guard lock(GetUnfinished().Naming);
-    if (Finish(copy, to, !error)) return true;
-    const int why = errno;
+    if (Finish(copy, to, { error ? u"The copy is incomplete" : u"" })) return true;
     unlink(copy.c_str()); // a copy that could not get its name can go, because the source still exists
-    errno = why;
     return false;
 }
 
@@ -422,27 +425,30 @@ std::u16string CreateTemporaryFile(std::u16string_view folder, std::string_view 
 bool CHostFile::Open(std::u16string_view path, EMode mode)
 {
     Close();
-    std::string host = HostPath(path);
-    if (host.empty()) return false; // for example, the path has a drive letter, which this system does not know
-    m_HasFailed = false;
     m_ExceptionsAtOpen = std::uncaught_exceptions();
+    m_Result = OpenNow(HostPath(path), mode);
+    return IsOpen();
+}
+
+SResult CHostFile::OpenNow(std::string host, EMode mode)
+{
+    if (host.empty()) return { u"This system has no such path" }; // for example, the path has a drive letter
     struct stat old = {};
     if (mode == Reads) {
         m_File = open(host.c_str(), O_RDONLY | O_CLOEXEC);
-        if (IsOpen() && fstat(m_File, &old) == 0 && S_ISDIR(old.st_mode)) Close();
-        return IsOpen();
+        if (!IsOpen()) return GetFailure();
+        if (fstat(m_File, &old) != 0 || !S_ISDIR(old.st_mode)) return {};
+        close(std::exchange(m_File, -1));
+        return { u"It is a folder" };
     }
-    if (IsReadOnly(host)) {
-        errno = EACCES;
-        return false;
-    }
+    if (IsReadOnly(host)) return { u"The file is read-only" };
     m_File = open(host.c_str(), O_WRONLY | O_CLOEXEC | (mode == Appends ? O_CREAT : 0), 0666);
-    if (mode == Appends) return IsOpen();
+    if (mode == Appends) return IsOpen() ? SResult() : GetFailure();
 
     // The new content goes into a file of its own until it is complete. A link stays: the file behind it is replaced.
     const bool exists = IsOpen();
-    if (!exists && errno != ENOENT) return false;
-    if (exists && fstat(m_File, &old) == 0 && !S_ISREG(old.st_mode)) return true; // a device is written to directly
+    if (!exists && errno != ENOENT) return GetFailure();
+    if (exists && fstat(m_File, &old) == 0 && !S_ISREG(old.st_mode)) return {}; // a device is written to directly
     host = BehindLinks(host);
     const std::string folder = FolderOf(host);
     const mode_t rights = exists ? 0600 : 0666; // until it gets the rights of the old file, only this user may open it
@@ -451,13 +457,16 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
     if (!IsOpen() && errno != EACCES) m_File = CreateUnfinished(m_Temporary = folder + kTemporary, rights);
     if (!IsOpen()) {
         m_Temporary.clear();
-        if (!exists) return false;
+        const bool isForbidden = errno == EACCES;
+        SResult failure = GetFailure();
+        if (!exists) return failure;
         // The folder allows no new file, or this user may not replace the old one. So the old one is overwritten.
-        if (errno == EACCES && ftruncate(former, 0) == 0)
+        if (isForbidden && ftruncate(former, 0) == 0) {
             m_File = former;
-        else
-            close(former);
-        return IsOpen();
+            return {};
+        }
+        close(former);
+        return failure;
     }
     if (exists) {
         close(former);
@@ -468,7 +477,7 @@ bool CHostFile::Open(std::u16string_view path, EMode mode)
         fchmod(m_File, old.st_mode & 07777);
     }
     m_Target = std::move(host);
-    return true;
+    return {};
 }
 
 static thread_local u32 t_ReadErrorCount = 0;
@@ -495,7 +504,7 @@ u32 CHostFile::Write(const void* data, u32 size, u64 position)
         else if (done == 0 || errno != EINTR)
             break;
     }
-    m_HasFailed |= written < size;
+    Check(written == size);
     return written;
 }
 
@@ -507,24 +516,35 @@ u64 CHostFile::GetSize() const
 
 bool CHostFile::Flush() { return fsync(m_File) == 0; }
 
-bool CHostFile::Close()
+// Keeps the reason if the last call of the operating system has failed, and none has before.
+void CHostFile::Check(bool isDone)
 {
-    if (!IsOpen()) return true;
+    if (!isDone && m_Result) m_Result = GetFailure();
+}
+
+void CHostFile::DiscardWrites(std::u16string_view why)
+{
+    if (m_Result) m_Result.Why = why;
+}
+
+SResult CHostFile::Close()
+{
+    if (!IsOpen()) return std::exchange(m_Result, {});
     const std::string target = std::exchange(m_Target, {});
     std::string temporary = std::exchange(m_Temporary, {});
     if (target.empty()) {
-        m_HasFailed |= close(std::exchange(m_File, -1)) != 0;
-        return !m_HasFailed;
+        Check(close(std::exchange(m_File, -1)) == 0);
+        return std::exchange(m_Result, {});
     }
     // If an exception has ended the function that writes the file, the data is incomplete, and Close fails.
-    m_HasFailed |= std::uncaught_exceptions() > m_ExceptionsAtOpen;
+    if (std::uncaught_exceptions() > m_ExceptionsAtOpen) DiscardWrites();
     // The new content is on the disk before the old one goes, so that a power cut leaves one of them.
-    m_HasFailed = m_HasFailed || (Exists(target) && fdatasync(m_File) != 0);
+    if (m_Result && Exists(target)) Check(fdatasync(m_File) == 0);
 
     const std::lock_guard lock(GetUnfinished().Naming);
-    if (!m_HasFailed && temporary.empty()) m_HasFailed = !GiveName(m_File, temporary = FolderOf(target) + kTemporary);
-    m_HasFailed |= close(std::exchange(m_File, -1)) != 0;
-    return Finish(temporary, target, !m_HasFailed);
+    if (m_Result && temporary.empty()) Check(GiveName(m_File, temporary = FolderOf(target) + kTemporary));
+    Check(close(std::exchange(m_File, -1)) == 0);
+    return Finish(temporary, target, std::exchange(m_Result, {}));
 }
 
 void InstallSignalCleanup()

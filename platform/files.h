@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/result.h"
 #include "platform/types.h"
 
 #include <optional>
@@ -53,8 +54,7 @@ bool LeadsIntoFolder(std::u16string_view path, std::u16string_view folder);
 // Returns true if the file has several names (hard links), and one of them lies in the folder or below it.
 bool HasHardLinkIn(std::u16string_view path, std::u16string_view folder);
 
-enum class ECreated { Now, Before, Failed };
-ECreated CreateFolder(std::u16string_view path);
+SResult CreateFolder(std::u16string_view path); // also succeeds if the folder exists already
 bool RemoveFolder(std::u16string_view path, bool withContent);
 bool RemoveFile(std::u16string_view path);
 bool RenameFile(std::u16string_view source, std::u16string_view target, bool replace);
@@ -91,14 +91,17 @@ public:
     u64 GetSize() const;
     bool Flush(); // returns when the disk holds the data
     // makes Close fail; with `Replaces`, the old file then stays, unless Open has emptied it
-    void DiscardWrites() { m_HasFailed = true; }
-    // Returns false if anything that was written may be missing. A file that was to be replaced then keeps its old
-    // content, unless Open has emptied it.
-    bool Close();
+    void DiscardWrites(std::u16string_view why = u"The data is incomplete");
+    // Fails if the file could not be opened, or if anything that was written may be missing. A file that was to be
+    // replaced then keeps its old content, unless Open has emptied it.
+    SResult Close();
 
 private:
+    SResult OpenNow(std::string host, EMode mode);
+    void Check(bool isDone);
+
     int m_File = -1;
-    bool m_HasFailed = false;
+    SResult m_Result; // the first failure since Open was called
     int m_ExceptionsAtOpen = 0;
     std::string m_Target, m_Temporary;
 };

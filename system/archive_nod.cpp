@@ -100,7 +100,7 @@ CSystemArchiveNod::~CSystemArchiveNod() = default;
 void CSystemArchiveNod::ThrowUnreadable(std::string_view message) const
 {
     Log(message);
-    throw CClassicBufferException{ 2, {} };
+    throw CClassicBufferException{ 2, FromUtf8(message) };
 }
 
 void CSystemArchiveNod::DoRoot(CMwNod& root)

@@ -31,17 +31,17 @@ class CSystemArchiveNod : public CClassicArchive {
 public:
     // LoadNodFromFid and LoadNodFromPath return the object of a file, or null if the file does not give one. An object
     // that is already loaded with the same load parameters is not read again.
-    static CMwNodRef<CMwNod> LoadNodFromFid(CSystemFid& fid);
+    static SMwNodResult<CMwNod> LoadNodFromFid(CSystemFid& fid);
     static CMwNodRef<CMwNod> LoadNodFromPath(std::u16string_view path, CSystemFids* folder = nullptr);
 
-    // A failed save leaves the old file as it was, unless the user may write to this file, but not replace it: see
-    // CHostFile::Replaces. With `ifChanged`, a resource file that already holds the same bytes is not written. A caller
-    // that needs the object no more can pass its last reference as `referenceToRelease`. For a resource file, this
-    // reference is released before the file is compressed, to free the memory.
-    static bool SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options = kSaveWithoutEditorData, bool ifChanged = false,
-                             CMwNodRef<CMwNod>* referenceToRelease = nullptr);
-    static bool SaveNodToFile(std::u16string_view path, CMwNod& nod, CSystemFids* folder = nullptr,
-                              u32 options = kSaveWithoutEditorData, bool ifChanged = false);
+    // A failed save is logged. It leaves the old file as it was, unless the user may write to this file, but not
+    // replace it: see CHostFile::Replaces. With `ifChanged`, a resource file that already holds the same bytes is not
+    // written. A caller that needs the object no more can pass its last reference as `referenceToRelease`. For a
+    // resource file, this reference is released before the file is compressed, to free the memory.
+    static SResult SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options = kSaveWithoutEditorData,
+                                bool ifChanged = false, CMwNodRef<CMwNod>* referenceToRelease = nullptr);
+    static SResult SaveNodToFile(std::u16string_view path, CMwNod& nod, CSystemFids* folder = nullptr,
+                                 u32 options = kSaveWithoutEditorData, bool ifChanged = false);
 
     // SaveNodToBuffer and LoadNodFromBuffer begin at the buffer's position. Files that the object refers to are named
     // relative to `folder`. Without a folder, an object that refers to files on the disk cannot be saved.
@@ -95,7 +95,7 @@ private:
     // Returns the file id whose object is being loaded, which is `fid` or another alias of the same file. Returns null
     // if there is none.
     static CSystemFid* FindLoading(const CSystemFid& fid);
-    static CMwNodRef<CMwNod> LoadNonResourceFile(CSystemFid& fid);
+    static SMwNodResult<CMwNod> LoadNonResourceFile(CSystemFid& fid);
     static CMwNodRef<CMwNod> Clone(CMwNod& nod, std::span<CMwNod* const> shared, CFileBudget* budget);
     struct SBody {
         std::shared_ptr<const void> Owner;
@@ -146,8 +146,9 @@ template <class T> CMwNodRef<T> CloneNodViaArchive(T& nod, std::span<CMwNod* con
 }
 
 // Also returns null if the file holds an object of another class.
-template <class T> CMwNodRef<T> LoadNodRefFromFid(CSystemFid& fid)
+template <class T> SMwNodResult<T> LoadNodRefFromFid(CSystemFid& fid)
 {
-    const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(fid);
-    return NodAs<T>(nod.Get());
+    const SMwNodResult<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(fid);
+    if (T* const object = NodAs<T>(nod.Get())) return object;
+    return SResult{ nod ? u"The file holds something else" : nod.Why };
 }

@@ -10,7 +10,6 @@
 #include "system/text_form.h"
 
 #include <algorithm>
-#include <cerrno>
 
 MW_CLASS_TABLE(CSystemFid) = {
     .ClassId = 0x0B008000,
@@ -113,14 +112,15 @@ u64 CSystemFid::GetSize() const
     return HasBytesElsewhere() ? GetLoader()->GetSize() : GetFileSize64(GetMaster().GetFullFileName());
 }
 
-bool CSystemFid::CanWrite()
+SResult CSystemFid::CanWrite()
 {
-    if (HasBytesElsewhere() || !Folder || !Folder->CreateOnDisk()) return false;
+    if (HasBytesElsewhere() || !Folder) return { u"The file is in an archive" };
+    if (SResult folder = Folder->CreateOnDisk(); !folder) return folder;
     const CFastStringInt path = GetMaster().GetFullFileName();
-    if (!GetReadOnlyAttribute(path)) return true;
-    errno = EACCES; // the error that callers report, unless SetReadOnly fails with another one
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
-    return (AllowWriteAnyDrive || (engine && engine->IsInUserFolders(*this))) && SetReadOnly(path, false);
+    const bool mayChange = AllowWriteAnyDrive || (engine && engine->IsInUserFolders(*this));
+    const bool isWritable = !GetReadOnlyAttribute(path) || (mayChange && SetReadOnly(path, false));
+    return { isWritable ? u"" : u"The file is read-only" };
 }
 
 bool CSystemFid::DeleteOnDisk(bool evenReadOnly)
@@ -148,16 +148,16 @@ std::unique_ptr<CSystemFile> CSystemFid::OpenForWriting() const
     return file->IsOpen() ? std::move(file) : nullptr;
 }
 
-bool CSystemFid::WriteContent(std::span<const u8> content, std::span<const u8> more)
+SResult CSystemFid::WriteContent(std::span<const u8> content, std::span<const u8> more)
 {
-    const std::unique_ptr<CSystemFile> file = CanWrite() ? OpenForWriting() : nullptr;
-    if (!file) return false;
-    const bool isWritten =
-        file->WriteAll(content.data(), u32(content.size())) && file->WriteAll(more.data(), u32(more.size()));
-    return file->Close() && isWritten;
+    if (SResult result = CanWrite(); !result) return result;
+    CSystemFile file(GetMaster().GetFullFileName(), CSystemFile::Replaces);
+    file.WriteAll(content.data(), u32(content.size()));
+    file.WriteAll(more.data(), u32(more.size()));
+    return file.Close();
 }
 
-bool CSystemFid::WriteContent(std::string_view text)
+SResult CSystemFid::WriteContent(std::string_view text)
 {
     return WriteContent({ reinterpret_cast<const u8*>(text.data()), text.size() });
 }
@@ -169,7 +169,7 @@ bool CSystemFid::CopyContentTo(CSystemFid& target) const
     const std::unique_ptr<CSystemFile> to = from ? target.OpenForWriting() : nullptr;
     if (!to) return false;
     if (!to->CopyFrom(*from)) to->DiscardWrites();
-    return to->Close();
+    return bool(to->Close());
 }
 
 const CSystemFid::SHeader& CSystemFid::GetHeader()

@@ -53,14 +53,14 @@ class CSystemFid : public CMwNod {
 
     bool Exists() const;
     u64 GetSize() const;
-    bool CanWrite(); // also creates the folder, and makes the user's read-only files writable
+    SResult CanWrite(); // also creates the folder, and makes the user's read-only files writable
     bool DeleteOnDisk(bool evenReadOnly);
     std::unique_ptr<CClassicBuffer> OpenForReading() const; // null when it cannot be read
     std::unique_ptr<CSystemFile> OpenForWriting() const;    // opens the file with CHostFile::Replaces
     // Opens the file, writes and closes it. If any of this fails, the file keeps its old content, unless opening had to
     // empty it: see CHostFile::Replaces.
-    bool WriteContent(std::span<const u8> content, std::span<const u8> more = {});
-    bool WriteContent(std::string_view text);
+    SResult WriteContent(std::span<const u8> content, std::span<const u8> more = {});
+    SResult WriteContent(std::string_view text);
     bool CopyContentTo(CSystemFid& target) const;
 
     // What the file tells without loading it.

@@ -259,11 +259,11 @@ std::vector<CSystemFid*> CSystemFids::GetAllChildFidByClassId(u32 classId, std::
     return fids;
 }
 
-bool CSystemFids::CreateOnDisk()
+SResult CSystemFids::CreateOnDisk()
 {
     const CFastStringInt path = GetFullDirName();
-    return HasOnlyLegalChars(path) &&
-           CreateDirectoryRecursive(path) != ECreated::Failed; // the drive ":temp:" is on no disk
+    if (!HasOnlyLegalChars(path)) return { u"The folder is not on the disk" }; // such as the drive ":temp:"
+    return CreateDirectoryRecursive(path);
 }
 
 CFastStringInt CSystemFids::MakeNumberedFileName(std::string_view prefix, std::string_view extension,

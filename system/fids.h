@@ -40,7 +40,7 @@ class CSystemFids : public CMwNod {
     // these. A locator, such as "Bird.dds.loc", has the class of "Bird.dds", and is left out if that file is there,
     // too. If `classId` is 0xFFFFFFFF, returns all files.
     std::vector<CSystemFid*> GetAllChildFidByClassId(u32 classId, std::span<const u32> furtherClassIds = {});
-    bool CreateOnDisk();
+    SResult CreateOnDisk();
     // Returns the first free name from "Shot01.jpg" to "Shot99.jpg". If there is none, returns that of the oldest file.
     CFastStringInt MakeNumberedFileName(std::string_view prefix, std::string_view extension,
                                         std::string_view suffix = "") const;

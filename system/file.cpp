@@ -50,11 +50,13 @@ bool CSystemFile::Open(std::u16string_view path, EMode mode)
 {
     Close();
     m_FileName = path;
-    if (IsHiddenFile(path) || !m_File.Open(path, mode)) return false;
-    if (m_File.GetSize() > 0xFFFFFFFF) {
+    if (IsHiddenFile(path))
+        m_File.DiscardWrites(u"The file is hidden");
+    else if (m_File.Open(path, mode) && m_File.GetSize() > 0xFFFFFFFF) {
         Close();
-        return false;
+        m_File.DiscardWrites(u"The file is too large");
     }
+    if (!IsOpen()) return false;
     if (mode == Appends) m_Position = GetSize();
     return true;
 }
@@ -98,7 +100,7 @@ u32 CSystemFile::Write(const void* data, u32 size)
     return done;
 }
 
-bool CSystemFile::Close()
+SResult CSystemFile::Close()
 {
     CancelPendingIO();
     m_Position = m_AheadSize = 0;

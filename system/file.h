@@ -18,9 +18,9 @@ public:
 
     u32 Read(void* data, u32 size) override;
     u32 Write(const void* data, u32 size) override;
-    // makes Close return false; after Open with `Replaces`, the old file then stays, unless Open has emptied it
+    // makes Close fail; after Open with `Replaces`, the old file then stays, unless Open has emptied it
     void DiscardWrites() { m_File.DiscardWrites(); }
-    bool Close() override; // false when anything written may be missing
+    SResult Close() override; // see CHostFile::Close
     bool Flush() { return m_File.Flush(); }
     u32 GetPosition() const override { return m_Position; }
     u32 GetSize() const override { return u32(m_File.GetSize()); }

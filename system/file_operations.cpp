@@ -52,12 +52,12 @@ bool DeleteFileForced(std::u16string_view path, bool evenReadOnly)
     return status.Kind == SFileStatus::Missing || ((evenReadOnly || !status.IsReadOnly) && RemoveFile(path));
 }
 
-ECreated CreateDirectoryRecursive(std::u16string_view path)
+SResult CreateDirectoryRecursive(std::u16string_view path)
 {
-    if (IsDirectory(PathGetFolder(path))) return ECreated::Before;
-    ECreated result = ECreated::Now;
+    if (IsDirectory(PathGetFolder(path))) return {};
+    SResult result;
     std::u16string_view component;
-    for (size_t at = 0; result != ECreated::Failed && NextPathComponent(path, &component, &at);)
+    for (size_t at = 0; result && NextPathComponent(path, &component, &at);)
         if (component.find_first_not_of(u'\\') != component.npos) result = CreateFolder(path.substr(0, at));
     return result;
 }
@@ -75,18 +75,17 @@ bool DeleteFolder(std::u16string_view folder, SFolderDeletion how)
 
 CFastStringInt CreateTempFileName(std::u16string_view folder, std::string_view prefix)
 {
-    return CreateDirectoryRecursive(folder) == ECreated::Failed ? CFastStringInt()
-                                                                : CreateTemporaryFile(folder, prefix);
+    return CreateDirectoryRecursive(folder) ? CreateTemporaryFile(folder, prefix) : CFastStringInt();
 }
 
 bool CopyFileEnsuringFolder(std::u16string_view source, std::u16string_view target, bool failIfExists)
 {
-    return CreateDirectoryRecursive(target) != ECreated::Failed && CopyFile(source, target, !failIfExists);
+    return CreateDirectoryRecursive(target) && CopyFile(source, target, !failIfExists);
 }
 
 bool MoveFileEnsuringFolder(std::u16string_view source, std::u16string_view target, bool failIfExists)
 {
-    return CreateDirectoryRecursive(target) != ECreated::Failed && RenameFile(source, target, !failIfExists);
+    return CreateDirectoryRecursive(target) && RenameFile(source, target, !failIfExists);
 }
 
 std::optional<std::vector<CFastStringInt>> ListFiles(std::u16string_view folder, std::u16string_view pattern)

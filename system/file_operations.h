@@ -25,8 +25,8 @@ bool FileTimesDiffer(u64 a, u64 b); // ignores differences of up to 0.1 s, which
 
 // Returns true if the file is gone afterwards.
 bool DeleteFileForced(std::u16string_view path, bool evenReadOnly);
-// Creates every folder of a path. The text after the last separator is the name of a file.
-ECreated CreateDirectoryRecursive(std::u16string_view path);
+// Creates every folder of a path that is missing. The text after the last separator is the name of a file.
+SResult CreateDirectoryRecursive(std::u16string_view path);
 bool IsFolderEmpty(std::u16string_view folder);
 struct SFolderDeletion {
     bool OnlyIfEmpty = false;

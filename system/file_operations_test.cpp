@@ -25,11 +25,11 @@ TEST(FileOperations, ListingsAreSortedAndHoldOnlyUsableNames)
 TEST(FileOperations, FoldersAreCreatedAndRemoved)
 {
     const CTemporaryFolder folder;
-    EXPECT_EQ(CreateDirectoryRecursive(folder.Path + u"A\\b\\file.txt"), ECreated::Now);
-    EXPECT_EQ(CreateDirectoryRecursive(folder.Path + u"a\\B\\"), ECreated::Before);
+    EXPECT_TRUE(CreateDirectoryRecursive(folder.Path + u"A\\b\\file.txt"));
+    EXPECT_TRUE(CreateDirectoryRecursive(folder.Path + u"a\\B\\"));
     EXPECT_EQ(folder.Names(), std::vector<std::string>{ "A" });
     folder.Write("plain");
-    EXPECT_EQ(CreateDirectoryRecursive(folder.Path + u"plain\\x\\"), ECreated::Failed);
+    EXPECT_EQ(CreateDirectoryRecursive(folder.Path + u"plain\\x\\").Why, u"File exists");
 
     EXPECT_TRUE(IsFolderEmpty(folder.Path + u"a\\b\\"));
     EXPECT_FALSE(IsFolderEmpty(folder.Path + u"a\\b"));
@@ -44,7 +44,7 @@ TEST(FileOperations, DeletesOnlyTheGivenFolderAndNoLinkTargets)
     const CFastStringInt shorter = folder.Path + name + u"\\" + name.substr(0, 259 - folder.Path.size() - 201);
     ASSERT_EQ(shorter.size(), 259u);
     for (const CFastStringInt& path : { shorter + u"\\", shorter + u"longer\\" })
-        ASSERT_EQ(CreateDirectoryRecursive(path), ECreated::Now);
+        ASSERT_TRUE(CreateDirectoryRecursive(path));
     folder.Write("target/kept");
     std::filesystem::create_directory_symlink(folder.Host / "target",
                                               std::filesystem::path(HostPath(shorter)) / "link");

@@ -13,7 +13,6 @@
 #include "system/paths.h"
 #include "system/redirects.h"
 #include "system/text_form.h"
-#include "system/write_error.h"
 
 #include <algorithm>
 #include <optional>
@@ -57,6 +56,13 @@ struct SLoadingFile {
 
 } // namespace
 
+// Notes a failure in the log, because most callers do not show its reason.
+static SResult LogFailure(const char* what, const CSystemFid& fid, SResult failure)
+{
+    Log(what + HostPath(fid.GetMaster().GetFullFileName()) + " : " + ToUtf8(failure.Why));
+    return failure;
+}
+
 std::span<CSystemFid* const> CSystemArchiveNod::GetLoadingFiles() { return s_LoadingFiles; }
 
 CSystemFid* CSystemArchiveNod::FindLoading(const CSystemFid& fid)
@@ -67,8 +73,9 @@ CSystemFid* CSystemArchiveNod::FindLoading(const CSystemFid& fid)
 }
 
 // Loads a file that is not a resource file: a text form, or a file of the object's own kind.
-CMwNodRef<CMwNod> CSystemArchiveNod::LoadNonResourceFile(CSystemFid& fid)
+SMwNodResult<CMwNod> CSystemArchiveNod::LoadNonResourceFile(CSystemFid& fid)
 {
+    const SResult failure{ u"The file is missing, damaged or of an unknown kind" };
     CSystemFid& master = fid.GetMaster();
     const bool isText = IsTextFormName(master.FileName);
     CMwNodRef<CMwNod> nod;
@@ -76,13 +83,13 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNonResourceFile(CSystemFid& fid)
         nod = LoadFromXml(master);
     else if (const u32 classId = master.GetContentClassId(); classId != 0xFFFFFFFF)
         nod = CreateNodByClassId(classId);
-    if (!nod) return {};
+    if (!nod) return failure;
     fid.AttachNod(*nod);
     if (isText)
         nod->OnArchiveRead();
     else if (!nod->LoadFromFid(fid)) {
         const auto* const failed = dynamic_cast<CSystemFileWithFallback*>(nod.Get());
-        if (!failed) return {};
+        if (!failed) return failure;
         nod = failed->CreateFallback();
         fid.AttachNod(*nod);
     }
@@ -92,8 +99,9 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNonResourceFile(CSystemFid& fid)
     return nod;
 }
 
-CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
+SMwNodResult<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
 {
+    const auto fail = [&fid](const char16_t* why) { return LogFailure("Cannot load file ", fid, { why }); };
     std::optional<CSystemFidParameters::CPush> ofClass;
     if (!CSystemFidParameters::GetCurrent().IsDefault()) ofClass.emplace(fid.GetMaster().GetContentClassId());
     if (const CSystemFid* const loading = FindLoading(fid)) {
@@ -102,25 +110,21 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
             s_FilesInRings.push_back(loading);
             return nod;
         }
-        Log("Not loaded, because the file needs itself : " + HostPath(fid.GetFullFileName()));
-        return {};
+        return fail(u"The file needs itself");
     }
     if (CMwNod* loaded = fid.GetNod(CSystemFidParameters::GetCurrent())) return loaded;
-    if (s_LoadingFiles.size() >= kMaxLoadingFiles) {
-        Log("Not loaded, because too many files need each other : " + HostPath(fid.GetFullFileName()));
-        return {};
-    }
+    if (s_LoadingFiles.size() >= kMaxLoadingFiles) return fail(u"Too many files need each other");
     const CMwNodRef<CSystemFid> target(&fid.GetOrCreateUnusedFid());
     SLoadingFile loading(*target);
     const u32 readErrorCount = GetThreadReadErrorCount();
     try {
         if (!IsKvzFileName(target->GetMaster().FileName)) {
-            const CMwNodRef<CMwNod> nod = LoadNonResourceFile(*target);
+            SMwNodResult<CMwNod> nod = LoadNonResourceFile(*target);
             loading.IsLoaded = bool(nod);
             return nod;
         }
         std::unique_ptr<CClassicBuffer> file = target->OpenForReading();
-        if (!file) return {};
+        if (!file) return SResult{ u"The file is missing or cannot be read" };
         CSystemArchiveNod archive(*file, Reads);
         archive.m_LoadingFid = target.Get();
         archive.m_Folder = target->Folder;
@@ -135,13 +139,11 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromFid(CSystemFid& fid)
         // If one file of a pack takes too much memory, the other files may still be good. So the pack is not marked as
         // damaged.
         const bool isTooMuch = exception.Code == CClassicBufferException::kOverBudget;
-        if (GetThreadReadErrorCount() != readErrorCount)
-            Log("Not loaded, because the disk could not be read : " + HostPath(target->GetMaster().GetFullFileName()));
-        else if (isTooMuch && target->HasBytesElsewhere())
-            Log("Not loaded, because it takes too much memory : " + HostPath(target->GetMaster().GetFullFileName()));
-        else if (exception.Code == 0 || isTooMuch)
-            MarkFileCorrupted(target->GetMaster(), "Exception raised while loading.");
-        return {};
+        if (GetThreadReadErrorCount() != readErrorCount) return fail(u"The disk could not be read");
+        if (isTooMuch && target->HasBytesElsewhere()) return fail(u"The file takes too much memory");
+        if (exception.Code != 0 && !isTooMuch) return SResult{ exception.Text };
+        MarkFileCorrupted(target->GetMaster(), "Exception raised while loading.");
+        return SResult{ u"The file is damaged" };
     }
 }
 
@@ -185,24 +187,24 @@ static bool HoldsExactly(CSystemFid& fid, std::span<const u8> head, std::span<co
     return true;
 }
 
-bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, bool ifChanged,
-                                     CMwNodRef<CMwNod>* referenceToRelease)
+SResult CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, bool ifChanged,
+                                        CMwNodRef<CMwNod>* referenceToRelease)
 {
+    const auto fail = [&fid](SResult failure) { return LogFailure("Cannot write file ", fid, std::move(failure)); };
     const CMwNodRef<CSystemFid> held(&fid); // keeps `fid` alive, even if its folder is read again meanwhile
-    if (fid.HoldsMoreThan(nod) || (fid.Nod == &nod && !fid.Parameters.IsDefault())) {
-        Log("Not saved, because the file holds content that was not loaded : " + HostPath(fid.GetFullFileName()));
-        return false;
-    }
+    if (fid.HoldsMoreThan(nod) || (fid.Nod == &nod && !fid.Parameters.IsDefault()))
+        return fail({ u"Its file holds content that this program could not load, and that would be lost." });
     if (!IsKvzFileName(fid.FileName)) {
-        if (!(IsTextFormName(fid.FileName) ? WriteXml(nod, fid) : fid.CanWrite() && nod.SaveToFid(fid))) return false;
+        const SResult saved = IsTextFormName(fid.FileName) ? WriteXml(nod, fid) : nod.SaveToFid(fid);
+        if (!saved) return fail(saved);
         if (fid.Nod != &nod) fid.AttachNod(nod);
-        return true;
+        return {};
     }
     // A picture or a sound is saved as a file of its own kind, unless its class has chunks of its own. As a resource
     // file it would be empty.
     if (nod.IsKindOf(ClassIdOf<CPlugFile>) &&
         nod.GetClassInfo().ChunkIds().size() == CMwNod::ClassInfo.ChunkIds().size())
-        return fid.CanWrite() && nod.SaveToFid(fid);
+        return nod.SaveToFid(fid);
     if (options == kSaveWithoutEditorData)
         options |= u32(fid.Text) * kSaveAsText | u32(fid.Compressed) * kSaveCompressed;
 
@@ -214,14 +216,11 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
     {
         CSystemArchiveNod archive(head, Writes);
         archive.m_Folder = fid.Folder;
-        if (!archive.Compose(nod, options, head, body, referenceToRelease)) return false;
+        if (!archive.Compose(nod, options, head, body, referenceToRelease))
+            return fail({ u"Files cannot hold one of its objects" });
     }
-    if (!ifChanged || !HoldsExactly(fid, head.Bytes, body.StoredBytes)) {
-        if (!fid.WriteContent(head.Bytes, body.StoredBytes)) {
-            LogWriteError(fid.GetFullFileName());
-            return false;
-        }
-    }
+    if (!ifChanged || !HoldsExactly(fid, head.Bytes, body.StoredBytes))
+        if (const SResult written = fid.WriteContent(head.Bytes, body.StoredBytes); !written) return fail(written);
     if (isGone)
         fid.UnlinkNod(); // the object that the file held before no longer belongs to it
     else if (fid.Nod != &nod)
@@ -230,18 +229,18 @@ bool CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options, 
     fid.ForgetIncomplete();
     WatchUserFile(fid);
     contents.NoteFor(fid);
-    return true;
+    return {};
 }
 
-bool CSystemArchiveNod::SaveNodToFile(std::u16string_view path, CMwNod& nod, CSystemFids* folder, u32 options,
-                                      bool ifChanged)
+SResult CSystemArchiveNod::SaveNodToFile(std::u16string_view path, CMwNod& nod, CSystemFids* folder, u32 options,
+                                         bool ifChanged)
 {
     const CMwNodRef<CSystemFid> fid =
         folder ? folder->GetOrCreateFidByPath(path) : CSystemEngine::s_Instance->CreateFidByPath(path);
-    if (!fid) return false;
-    if (SaveNodToFid(*fid, nod, options, ifChanged)) return true;
-    if (!fid->Nod && !fid->Exists()) fid->Folder->RemoveFid(*fid);
-    return false;
+    if (!fid) return { u"No file can have this path" };
+    SResult saved = SaveNodToFid(*fid, nod, options, ifChanged);
+    if (!saved && !fid->Nod && !fid->Exists()) fid->Folder->RemoveFid(*fid);
+    return saved;
 }
 
 CMwNodRef<CMwNod> CSystemArchiveNod::Clone(CMwNod& nod, std::span<CMwNod* const> shared, CFileBudget* budget)

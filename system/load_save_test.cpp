@@ -17,11 +17,12 @@ static CMwNodRef<CTestFamily> LoadFamily(std::u16string_view path)
     return NodAs<CTestFamily>(nod.Get());
 }
 
-static bool SaveFamily(const CFastStringInt& drive)
+static SResult SaveFamily(const CFastStringInt& drive)
 {
     const CMwNodRef<CTestFamily> parent(new CTestFamily), child(new CTestFamily), friendOfBoth(new CTestFamily);
     friendOfBoth->Age = 30;
-    if (!CSystemArchiveNod::SaveNodToFile(drive + u"Friends\\Best\\Ann.Test.Kvz", *friendOfBoth)) return false;
+    const SResult saved = CSystemArchiveNod::SaveNodToFile(drive + u"Friends\\Best\\Ann.Test.Kvz", *friendOfBoth);
+    if (!saved) return saved;
     parent->Children = { child, child };
     parent->Best = child->Best = friendOfBoth;
     parent->Portrait = friendOfBoth->Fid;
@@ -76,7 +77,7 @@ TEST(ResourceFiles, LoadChainsOfReferencesUpToALimit)
     }
     const CLogCapture log;
     EXPECT_FALSE(load(1024));
-    EXPECT_NE(log.Text.find("too many files need each other"), log.Text.npos);
+    EXPECT_NE(log.Text.find("Too many files need each other"), log.Text.npos);
     EXPECT_TRUE(load(1023));
 }
 

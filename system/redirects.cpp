@@ -32,7 +32,7 @@ CSystemFids& ApplyFolderRedirects(CSystemFids& folder, CSystemFidParameters* use
     return folder;
 }
 
-CMwNodRef<CMwNod> LoadNodFromFidWithRedirects(CSystemFid& fid)
+SMwNodResult<CMwNod> LoadNodFromFidWithRedirects(CSystemFid& fid)
 {
     return CSystemArchiveNod::LoadNodFromFid(ApplyFidRedirects(fid));
 }

@@ -7,4 +7,4 @@
 CSystemFid& ApplyFidRedirects(CSystemFid& fid, CSystemFidParameters* used = nullptr);
 CSystemFids& ApplyFolderRedirects(CSystemFids& folder, CSystemFidParameters* used = nullptr);
 
-CMwNodRef<CMwNod> LoadNodFromFidWithRedirects(CSystemFid& fid);
+SMwNodResult<CMwNod> LoadNodFromFidWithRedirects(CSystemFid& fid);

@@ -29,7 +29,7 @@ public:
         m_Size += size;
         return size;
     }
-    bool Close() override { return true; }
+    SResult Close() override { return {}; }
     u32 GetPosition() const override { return m_Size; }
     u32 GetSize() const override { return m_Size; }
     std::span<const u8> Bytes() const { return { m_Room.get(), m_Size }; }

@@ -315,19 +315,18 @@ bool ReadMembersXml(const TiXmlElement& element, CMwNod& nod, CSystemFids* folde
     return CReader(tags, folder, *errors).ReadMembers(element, nod);
 }
 
-bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags)
+SResult WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags)
 {
     CXmlTree old, document;
     const bool isOld = fid.Exists() && ParseFidXml(fid, old) && old.RootElement();
     const CMwClassInfo* const oldClass = isOld ? FindClassInfoByName(old.RootElement()->Value()) : nullptr;
-    // A file that holds the description of an object (CSystemNodWrapper) was written by hand, so it is not replaced.
-    if (oldClass && oldClass->IsKindOf(CSystemNodWrapper::ClassInfo.ClassId)) return false;
+    // the description of an object, which a CSystemNodWrapper reads, is not replaced
+    if (oldClass && oldClass->IsKindOf(CSystemNodWrapper::ClassInfo.ClassId)) return { u"It was written by hand" };
     auto* const root = new TiXmlElement(nod.GetClassInfo().Name);
     document.LinkEndChild(root);
     CFastString errors;
-    if (WriteMembersXml(nod, *root, &errors, tags) && XmlSaveFid(document, fid, &errors)) return true;
-    Log("Errors while saving xml " + ToUtf8(fid.FileName) + "\r\n" + errors);
-    return false;
+    if (!WriteMembersXml(nod, *root, &errors, tags)) return { u"Errors while saving xml\r\n" + FromUtf8(errors) };
+    return XmlSaveFid(document, fid);
 }
 
 CMwNodRef<CMwNod> LoadFromXml(CSystemFid& fid, u32 tags)

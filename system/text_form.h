@@ -13,7 +13,7 @@ inline std::vector<u32> g_ClassesLoadableFromXml;
 // Returns true for names that end with ".kvz.xml", unless a longer ending makes them another kind of file.
 bool IsTextFormName(std::u16string_view fileName);
 // Only members with one of the `tags` are written and read.
-bool WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags = 0xFFFFFFFF);
+SResult WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags = 0xFFFFFFFF);
 CMwNodRef<CMwNod> LoadFromXml(CSystemFid& fid, u32 tags = 0xFFFFFFFF);
 u32 ClassIdFromXml(const CSystemFid& fid); // 0xFFFFFFFF unless the file names one of g_ClassesLoadableFromXml
 

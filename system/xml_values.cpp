@@ -162,11 +162,11 @@ bool XmlLoadFidText(const CSystemFid& fid, CXmlTree* document, CFastString* erro
     return false;
 }
 
-bool XmlSaveFid(const CXmlTree& document, CSystemFid& fid, CFastString* error)
+SResult XmlSaveFid(const CXmlTree& document, CSystemFid& fid)
 {
-    const std::unique_ptr<CSystemFile> file = fid.CanWrite() ? fid.OpenForWriting() : nullptr;
-    if (!file) *error += "Failed to open buffer";
-    if (file && document.SaveToBuffer(*file) && file->Close()) return true;
-    if (file) *error += "Could not save .xml : " + CFastString(document.ErrorDesc());
-    return false;
+    CClassicBufferMemory text;
+    document.SaveToBuffer(text);
+    SResult result = fid.WriteContent(text.Bytes);
+    if (!result) result.Why.insert(0, u"Could not save .xml : ");
+    return result;
 }

@@ -31,6 +31,6 @@ void XmlSetAttributeId(TiXmlElement& element, const char* name, CMwId id);
 // Returns all elements of that name below `element`, a parent before its descendants.
 std::vector<TiXmlElement*> XmlFindElementsByName(TiXmlElement& element, std::string_view name);
 
-// XmlLoadFidText and XmlSaveFid add the reason of a failure to `error`.
+// Adds the reason of a failure to `error`.
 bool XmlLoadFidText(const CSystemFid& fid, CXmlTree* document, CFastString* error);
-bool XmlSaveFid(const CXmlTree& document, CSystemFid& fid, CFastString* error);
+SResult XmlSaveFid(const CXmlTree& document, CSystemFid& fid);

@@ -301,6 +301,6 @@ void CAudioPort::SaveExternalSoundParam()
     SParamsFile file;
     if (!file.Root) return; // nothing is saved unless a designer has created the file by hand
     for (CPlugSound* sound : CollectPlugSounds()) CTable().Write(sound, *file.Root, -1);
-    CFastString error;
-    if (!XmlSaveFid(file.Document, *file.Fid, &error)) Log("[Audio] SoundParams.xml: " + error);
+    if (const SResult saved = XmlSaveFid(file.Document, *file.Fid); !saved)
+        Log("[Audio] SoundParams.xml: " + ToUtf8(saved.Why));
 }

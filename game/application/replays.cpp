@@ -125,14 +125,15 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay,
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, path, true);
     const bool isOpenedFile = replay->SourceFiles.size() == 1 && replay->SourceFiles[0].Get() == file.Get();
     if (file && !co_await ConfirmOverwrite(dialogs, file, path, isOpenedFile)) co_return {};
-    const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, *replay);
+    const SResult saved =
+        file ? CSystemArchiveNod::SaveNodToFid(*file, *replay) : SResult{ u"No file can have this name." };
     if (file) file->UnlinkNod(); // so that the next code that opens the file gets a replay of its own
-    if (isSaved) {
+    if (saved) {
         ReplayRecordInfos().UpdateReplayInfos(std::array{ file.Get() });
         replay->SourceFiles = { file.Get() };
     }
-    co_await ShowMessage(dialogs, Translated(isSaved ? u"Replay saved" : u"Could not save the replay!"));
-    co_return isSaved ? file : nullptr;
+    co_await ShowMessage(dialogs, Translated(saved ? u"Replay saved" : u"Could not save the replay!", saved.Why));
+    co_return saved ? file : nullptr;
 }
 
 // The ghosts that belong to a map.

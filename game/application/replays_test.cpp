@@ -82,7 +82,7 @@ TEST_F(Replays, AreSavedUnderTheChosenName)
     EXPECT_FALSE(Save(NewReplay(2000), u"Run", { "ButtonSave", "ButtonYes", "ButtonOk" }));
     setrlimit(RLIMIT_FSIZE, &old);
     std::signal(SIGXFSZ, formerHandler);
-    EXPECT_EQ(Messages[2], u"Could not save the replay!");
+    EXPECT_EQ(Messages[2], u"Could not save the replay!\nFile too large");
     EXPECT_EQ(Read("Run.Replay.Kvz"), former);
     EXPECT_EQ(GetListedTime(u"Run.Replay.Kvz"), 1000u);
 

@@ -107,8 +107,11 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool usesFormerReplay, boo
     replay->Ghosts.push_back(ghost);
     CSystemFid* const file = FindQuickSave(app, *map, true);
     if (file && !isAskedFor && HoldsBetterRun(*file, ghost->Result.RaceTime)) co_return;
-    if (!file || !CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveWithoutEditorData)) {
-        if (isAskedFor) co_await Tell(app, u"Could not save the replay!");
+    const SResult saved =
+        file ? CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveWithoutEditorData)
+             : SResult{ u"No file can have this name." };
+    if (!saved) {
+        if (isAskedFor) co_await ShowMessage(app.BasicDialogs, Translated(u"Could not save the replay!", saved.Why));
         co_return;
     }
     file->UnlinkNod(); // the next code that opens the file gets a replay of its own

@@ -52,7 +52,8 @@ CMwRoutine ExportClipToChosenFile(CMwNodRef<CGameCtnZizuzUzeveda> editor)
     const CMwNodRef<CGameCtnMediaClip> clip = MakeClipForFile(*editor->EditedClip, GetClipOrigin(*editor));
     const CMwNodRef<CSystemFid> file = GetClipFile(dialogs->GetChosenFolder(), dialogs->GetChosenName());
     if (file && !co_await ConfirmOverwrite(dialogs, file, file->FileName)) co_return;
-    if (!clip || !file || !SaveClipFile(*clip, *file)) editor->ShowMessage(u"Could not export clip");
+    const SResult saved = clip && file ? SaveClipFile(*clip, *file) : SResult{ u"No file can have this name." };
+    if (!saved) editor->ShowMessage(Translated(u"Could not export clip", saved.Why));
 }
 
 void CGameCtnZizuzUzeveda::ButImportClip()
@@ -69,9 +70,9 @@ void CGameCtnZizuzUzeveda::ButImportClip_OnOk()
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs(*this);
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !dialogs) return;
-    const CMwNodRef<CMwNod> nod = LoadClipFile(dialogs->GetChosenFolder(), dialogs->GetChosenName());
+    const SMwNodResult<CMwNod> nod = LoadClipFile(dialogs->GetChosenFolder(), dialogs->GetChosenName());
     auto* const clip = NodAs<CGameCtnMediaClip>(nod.Get());
-    if (!clip) return ShowMessage(u"Could not import clip");
+    if (!clip) return ShowMessage(Translated(u"Could not import clip", nod.Why));
     const auto tracks = CopyTracksOfFile(*clip, GetClipOrigin(*this), GetMap());
     NumberGhostsOf(tracks);
     // Leaves out blocks that cannot be added to the clip. Checks all blocks before it adds the first track, because the
@@ -98,8 +99,8 @@ void CGameCtnZizuzUzeveda::ButImportGhosts_OnOk()
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs(*this);
     if (!CanEdit() || !ZizuzUzevedaContext->CanImport || !dialogs) return;
-    const CMwNodRef<CMwNod> nod = LoadClipFile(dialogs->GetChosenFolder(), dialogs->GetChosenName());
-    if (!nod) return ShowMessage(u"Could not import replay tracks");
+    const SMwNodResult<CMwNod> nod = LoadClipFile(dialogs->GetChosenFolder(), dialogs->GetChosenName());
+    if (!nod) return ShowMessage(Translated(u"Could not import replay tracks", nod.Why));
     for (const auto& ghost : CopyGhostsOfFile(*nod)) EditedClip->AddTrack(CreateGhostTrack(MakeMediaRun(*ghost)).Get());
     EditedClip->SortTracks();
     OnClipChanged();

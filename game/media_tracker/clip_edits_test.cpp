@@ -257,9 +257,9 @@ TEST(ClipFiles, LoadedFilesUseTheCurrentSoundsAndSkins)
             replay->Clip = clip.Get();
             const auto save = [](const char16_t* name, CMwNod& nod) {
                 CSystemFid& file = *UserFolders().FindFid(kReplaysFolder, name, true);
-                const bool isSaved = CSystemArchiveNod::SaveNodToFid(file, nod);
+                SResult saved = CSystemArchiveNod::SaveNodToFid(file, nod);
                 file.UnlinkNod(); // otherwise the replay would refer to the ghost's file, and not hold the ghost
-                return isSaved;
+                return saved;
             };
             ASSERT_TRUE(SaveClipFile(*clip, *GetClipFile(u"", u"A")) && save(u"A.Ghost.Kvz", *ghost) &&
                         save(u"A.Replay.Kvz", *replay));

@@ -82,18 +82,18 @@ CMwNodRef<CSystemFid> GetClipFile(std::u16string_view folder, std::u16string_vie
     return UserFolders().FindFid(kReplaysFolder, path, true);
 }
 
-bool SaveClipFile(CGameCtnMediaClip& clip, CSystemFid& file)
+SResult SaveClipFile(CGameCtnMediaClip& clip, CSystemFid& file)
 {
-    const bool isSaved = CSystemArchiveNod::SaveNodToFid(file, clip, kSaveCompressed | kSaveWithoutEditorData, true);
+    SResult saved = CSystemArchiveNod::SaveNodToFid(file, clip, kSaveCompressed | kSaveWithoutEditorData, true);
     file.UnlinkNod(); // the file forgets this clip, so that each load makes a new one
-    return isSaved;
+    return saved;
 }
 
-CMwNodRef<CMwNod> LoadClipFile(std::u16string_view folder, std::u16string_view name)
+SMwNodResult<CMwNod> LoadClipFile(std::u16string_view folder, std::u16string_view name)
 {
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kReplaysFolder, GetPath(folder, name));
     if (!file) return {};
-    const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(*file);
+    SMwNodResult<CMwNod> nod = CSystemArchiveNod::LoadNodFromFid(*file);
     file->UnlinkNod();
     return nod;
 }

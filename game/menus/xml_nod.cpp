@@ -13,14 +13,11 @@ bool CGameXmlNod::LoadFromFid(CSystemFid& fid)
     return root;
 }
 
-bool CGameXmlNod::SaveToFid(CSystemFid& fid)
+SResult CGameXmlNod::SaveToFid(CSystemFid& fid)
 {
     CXmlTree document;
-    CFastString error;
     WriteXml(XmlAddChild(document, GetRootName()));
-    if (XmlSaveFid(document, fid, &error)) return true;
-    Log(ToUtf8(fid.FileName) + " : " + error);
-    return false;
+    return XmlSaveFid(document, fid);
 }
 
 TiXmlElement& XmlAddChild(TiXmlNode& parent, const char* name)

@@ -7,7 +7,7 @@
 class CGameXmlNod : public CMwNod {
 public:
     bool LoadFromFid(CSystemFid& fid) override;
-    bool SaveToFid(CSystemFid& fid) override;
+    SResult SaveToFid(CSystemFid& fid) override;
 
     // Reads the members of this object from `element`. Members that `element` lacks stay as they are. Objects and lists
     // in `element` replace the present ones as a whole.

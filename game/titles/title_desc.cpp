@@ -205,6 +205,5 @@ bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackF
     const auto isSame = [](char a, u8 b) { return u8(a) == b; };
     if (document.SaveToBuffer(text) && std::ranges::equal(former, text.Bytes, isSame))
         return true; // an unchanged file is not written, because its date tells when its author has last changed it
-    CFastString error;
-    return XmlSaveFid(document, fid, &error);
+    return bool(XmlSaveFid(document, fid));
 }

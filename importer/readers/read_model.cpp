@@ -32,7 +32,7 @@ constexpr struct {
       [](const SModelFile& file, CFastStringInt* error) { return ReadFbxModel(file.Bytes, file.Path, error); } },
 };
 
-CMwNodRef<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool with3dsMaterials, CFastStringInt* error)
+SMwNodResult<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool with3dsMaterials)
 {
     const CClassicI18n& texts = CClassicI18n::s_Instance;
     for (const auto& [extension, read] : kReaders) {
@@ -50,10 +50,8 @@ CMwNodRef<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool with3dsMaterial
         else if (model->ModelTree)
             return model;
         if (why.empty()) why = u"There is no mesh in it.";
-        *error = FormatArgs(texts.Translate(u"Failed to import file \"%1\": %2"), { path, why });
-        return {};
+        return SResult{ FormatArgs(texts.Translate(u"Failed to import file \"%1\": %2"), { path, why }) };
     }
     Warn("the file is neither .3ds, .DAE nor .fbx");
-    *error = texts.Translate(u"Unsupported file format.");
-    return {};
+    return SResult{ CFastStringInt(texts.Translate(u"Unsupported file format.")) };
 }

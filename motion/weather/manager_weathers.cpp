@@ -251,5 +251,5 @@ bool CMotionManagerWeathers::SaveInModelFid()
         ~SGiveBack() { Fid.AttachNod(Nod); }
     } giveBack{ *fid, *Model };
     fid->AttachNod(*this);
-    return CSystemArchiveNod::SaveNodToFid(*fid, *this, kSaveWithoutEditorData, true);
+    return bool(CSystemArchiveNod::SaveNodToFid(*fid, *this, kSaveWithoutEditorData, true));
 }

@@ -110,7 +110,7 @@ bool CPlugBitmap::SaveImageToFile(std::u16string_view path) const
     file->IsTopFirst = Image->IsTopFirst;
     if (!file->IsKindOf(ClassIdOf<CPlugFileDds>) && !DecodeToBgra(*file, *file)) return false;
     if (isPicture && Flags.WantMipMapping && layout.Format == EPlugImgFormat::Bgra) file->BuildMips();
-    return CSystemArchiveNod::SaveNodToFile(path, *file);
+    return bool(CSystemArchiveNod::SaveNodToFile(path, *file));
 }
 
 void CPlugBitmap::InitAsTarget(CPlugFileGen* image, EUsage usage, bool isNonPow2)

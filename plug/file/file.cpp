@@ -1,7 +1,6 @@
 #include "plug/file/file.h"
 
 #include "system/fid.h"
-#include "system/file.h"
 #include "system/paths.h"
 
 MW_CLASS_TABLE(CPlugFile) = {
@@ -15,12 +14,11 @@ bool CPlugFile::LoadFromFid(CSystemFid& fid)
     return buffer && ReadFromBuffer(*buffer);
 }
 
-bool CPlugFile::SaveToFid(CSystemFid& fid)
+SResult CPlugFile::SaveToFid(CSystemFid& fid)
 {
     CClassicBufferMemory content;
-    if (IsKvzFileName(fid.FileName) || !WriteToBuffer(content)) return false;
-    const std::unique_ptr<CClassicBuffer> buffer = fid.OpenForWriting();
-    return buffer && buffer->WriteAll(content.Bytes.data(), content.GetSize()) && buffer->Close();
+    if (IsKvzFileName(fid.FileName) || !WriteToBuffer(content)) return CMwNod::SaveToFid(fid);
+    return fid.WriteContent(content.Bytes);
 }
 
 void CPlugFile::ReGenerate()

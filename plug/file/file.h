@@ -12,6 +12,6 @@ class CPlugFile : public CPlug {
     virtual bool WriteToBuffer(CClassicBuffer&) { return false; }
 
     bool LoadFromFid(CSystemFid& fid) override;
-    bool SaveToFid(CSystemFid& fid) override;
+    SResult SaveToFid(CSystemFid& fid) override;
     void ReGenerate(); // loads the object from its file again
 };

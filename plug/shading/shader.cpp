@@ -401,7 +401,7 @@ void CPlugShader::ArchiveCustoms(CClassicArchive& archive)
     }
 }
 
-bool CPlugShader::SaveToFid(CSystemFid& fid)
+SResult CPlugShader::SaveToFid(CSystemFid& fid)
 {
     const CMwNodRef<CPlugMaterial> material(new CPlugMaterial(this));
     return CSystemArchiveNod::SaveNodToFid(fid, *material, kSaveWithoutEditorData, true);

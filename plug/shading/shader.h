@@ -157,7 +157,7 @@ class CPlugShader : public CPlug {
     // samplers.
     void MarkChanged();
 
-    bool SaveToFid(CSystemFid& fid) override; // saves a material with this shader
+    SResult SaveToFid(CSystemFid& fid) override; // saves a material with this shader
     void OnArchiveRead() override;
     void CollectDependencies(const CSystemFidParameters& source, CSystemFidParameters& used,
                              std::vector<SFidDependency>& files) override;

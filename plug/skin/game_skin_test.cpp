@@ -55,7 +55,7 @@ struct GameSkin : testing::Test {
         EXPECT_EQ(bytes.GetPosition(), bytes.GetSize());
         return skin;
     }
-    bool Store(CPlugGameSkin& skin) { return CSystemArchiveNod::SaveNodToFile(u"Car.Skin.kvz", skin, &Data()); }
+    SResult Store(CPlugGameSkin& skin) { return CSystemArchiveNod::SaveNodToFile(u"Car.Skin.kvz", skin, &Data()); }
     CMwNodRef<CPlugGameSkin> Reload()
     {
         Skin = nullptr;

@@ -70,9 +70,9 @@ void CPlugFileSnd::SetPcmFormat(u32 channels, u32 bitsPerSample, u32 samplesPerS
     BitsPerSample = bitsPerSample;
 }
 
-bool CPlugFileSnd::SaveToFid(CSystemFid& fid)
+SResult CPlugFileSnd::SaveToFid(CSystemFid& fid)
 {
-    if (!Fid) return false; // the sound only refers to this object's file, so there must be one
+    if (!Fid) return { u"The sound has no file" }; // a CPlugSound only refers to the file of its samples
     const CMwNodRef<CPlugSound> sound(new CPlugSound);
     sound->PlugFile = this;
     return CSystemArchiveNod::SaveNodToFid(fid, *sound, kSaveWithoutEditorData, true);

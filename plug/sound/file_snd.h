@@ -27,8 +27,8 @@ class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     virtual std::unique_ptr<CPlugSndStream> OpenStream() = 0; // null if the samples cannot be read
     // Returns how many bytes to keep ready while the file is played. No code calls this.
     virtual u32 GetStreamBufferSize() const { return 0; }
-    bool SaveToFid(CSystemFid& fid) override; // saves a sound that plays this file
-    bool SaveAsWav(std::u16string_view path); // if this fails, the old file stays
+    SResult SaveToFid(CSystemFid& fid) override; // saves a sound that plays this file
+    bool SaveAsWav(std::u16string_view path);    // if this fails, the old file stays
 
     bool HasFormat() const { return FormatTag != 0; }
     u32 GetSampleCount() const { return HasFormat() && BlockAlign ? DataSize / BlockAlign : 0; } // the number of frames

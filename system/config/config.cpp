@@ -558,9 +558,9 @@ void CSystemConfig::Flush()
     const auto inFile = NeedsSave ? CMwNodRef<CSystemConfig>() : LoadNodRefFromFid<CSystemConfig>(*file);
     CSystemConfig& saved = inFile ? *inFile : *this;
     for (const auto& change : m_UnsavedChanges) change(saved);
-    const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, saved);
+    const SResult written = CSystemArchiveNod::SaveNodToFid(*file, saved);
     file->AttachNod(*this);
-    if (!isSaved) return;
+    if (!written) return;
     MakePrivate(file->GetFullFileName());
     m_UnsavedChanges.clear();
     NeedsSave = false;

@@ -103,5 +103,5 @@ bool WriteGfxDevicePerfsFile()
 
     CFastString text = "1\r\n" + CFastString(kColumns);
     for (const CFastString& each : lines) text += "\r\n" + each;
-    return CSystemEngine::s_Instance->CreateConfigFile(WidenLatin1(kFileName))->WriteContent(text);
+    return bool(CSystemEngine::s_Instance->CreateConfigFile(WidenLatin1(kFileName))->WriteContent(text));
 }

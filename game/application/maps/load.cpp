@@ -36,7 +36,7 @@ CFastStringInt CheckMapVersion(CSystemFid& file)
 }
 
 // Loads the map from its file, even if an older state of it is still in use.
-CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
+SMwNodResult<CGameCtnChallenge> LoadAnew(CSystemFid& file)
 {
     const CSystemFidParameters::CPush none;
     // As long as `files` exists, the names of files in the map, such as that of a sign's picture, lead to the files
@@ -44,7 +44,7 @@ CMwNodRef<CGameCtnChallenge> LoadAnew(CSystemFid& file)
     const CAuthorFiles files = UseFilesOfMapAuthor(file);
     const CMwNodRef<CMwNod> inUse = file.GetNod(CSystemFidParameters::GetCurrent());
     while (CMwNod* former = file.GetNod(CSystemFidParameters::GetCurrent())) former->Fid->UnlinkNod();
-    const auto map = LoadNodRefFromFid<CGameCtnChallenge>(file);
+    auto map = LoadNodRefFromFid<CGameCtnChallenge>(file);
     // If loading fails, the file keeps the map that was loaded from it before, so that this map can still be saved
     // there.
     if (!map && inUse) file.AttachNod(*inUse);
@@ -75,8 +75,8 @@ SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file)
     const bool isDamaged = file->GetContentClassId() == 0xFFFFFFFF;
     if (!IsMapFile(*file)) return { nullptr, isDamaged ? kFailed : Translated(u"This file is not a map!") };
     if (const CFastStringInt error = CheckMapVersion(*file); !error.empty()) return { nullptr, error };
-    const CMwNodRef<CGameCtnChallenge> map = LoadAnew(*file);
-    if (!map) return { nullptr, kFailed };
+    const SMwNodResult<CGameCtnChallenge> map = LoadAnew(*file);
+    if (!map) return { nullptr, Translated(kFailed, map.Why) };
     map->FileDigest = ComputeFileDigest(*file);
     map->UpdateMapInfo();
     ReleaseUnusedStock(app, *map);

@@ -85,7 +85,7 @@ void ChooseIdentity(const CGameCtnApp& app, CGameCtnChallenge& map, const CSyste
     if (isSame && courseFile != map.FilesWithSameCourse.end()) map.Identifier.Id = courseFile->Id;
 }
 
-bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const SMapSave& save)
+SResult WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const SMapSave& save)
 {
     const bool wasThere = file.Exists();
     const CFastStringInt formerName = map.MapName, formerNameWithFolders = GetNameWithFolders(map);
@@ -94,7 +94,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     map.MapName = save.Name;
     map.CreatedWithEditorSimple = app.IsEditorSimple; // so that ChooseEditorForChallenge can offer this editor again
     ChooseIdentity(app, map, file, isRenamed);
-    if (!CSystemArchiveNod::SaveNodToFid(file, map)) return false;
+    if (SResult saved = CSystemArchiveNod::SaveNodToFid(file, map); !saved) return saved;
     former.Forget();
     KeepDefaultGhosts(formerName, formerNameWithFolders, map);
     FollowNewName(app, formerName, map);
@@ -102,15 +102,7 @@ bool WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const 
     NoteSaved(app, map, file);
     CGamePlayerProfile* const profile = app.Game.Profile.Get();
     if (!wasThere && profile && profile->GameStats) ++profile->GameStats->TotalNbChallenges;
-    return true;
-}
-
-CFastStringInt GetReasonOfFailure(const CGameCtnChallenge& map, const CSystemFid* file)
-{
-    const bool isLess = file && file->HoldsMoreThan(map);
-    return isLess ? kFailed + CFastStringInt(
-                                  u"\nIts file holds content that this program could not load, and that would be lost.")
-                  : kFailed;
+    return {};
 }
 
 } // namespace
@@ -126,10 +118,10 @@ CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
         if (file && file->Exists() && IsWriteProtected(*file)) co_return false;
     } else if (file && !co_await ConfirmOverwrite(dialogs, file, fileName, file == map->Fid))
         co_return false;
-    if (file && WriteMap(app, *map, *file, save)) co_return true;
-    const CFastStringInt reason = GetReasonOfFailure(*map, file.Get());
+    const SResult saved = file ? WriteMap(app, *map, *file, save) : SResult{ u"No file can have this name." };
+    if (saved) co_return true;
     if (file && file->Folder && !file->Nod && !file->Exists()) file->Folder->RemoveFid(*file);
-    if (!save.IsSilent) co_await ShowMessage(dialogs, reason);
+    if (!save.IsSilent) co_await ShowMessage(dialogs, Translated(kFailed, saved.Why));
     co_return false;
 }
 
@@ -138,14 +130,15 @@ CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app)
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
     if (!map || !map->Identifier.Id.IsAssigned() || !map->Fid) co_return co_await SaveEditorChallenge(app, false);
     map->CreatedWithEditorSimple = app.IsEditorSimple;
-    const bool isSaved = !IsWriteProtected(*map->Fid) && CSystemArchiveNod::SaveNodToFid(*map->Fid, *map);
-    if (isSaved) {
+    const SResult saved = IsWriteProtected(*map->Fid) ? SResult{ u"The file is read-only" }
+                                                      : CSystemArchiveNod::SaveNodToFid(*map->Fid, *map);
+    if (saved) {
         map->IsModified = false;
         KeepDefaultGhosts(map->MapName, GetNameWithFolders(*map), *map);
         NoteSaved(app, *map, *map->Fid);
     }
-    co_await ShowMessage(app.BasicDialogs, isSaved ? u"Saved with identical ID." : GetReasonOfFailure(*map, map->Fid));
-    co_return isSaved;
+    co_await ShowMessage(app.BasicDialogs, saved ? u"Saved with identical ID." : Translated(kFailed, saved.Why));
+    co_return bool(saved);
 }
 
 namespace {

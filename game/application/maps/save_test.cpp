@@ -52,7 +52,7 @@ TEST_F(SaveChallengeTest, FailedOrDeclinedSaveChangesNothing)
         const CFullDisk disk(100);
         EXPECT_FALSE(Run(SaveChallenge(*App, Map, { .Name = u"B" }), { "ButtonYes", "ButtonOk" }));
     }
-    EXPECT_EQ(Messages[1], u"Could not save the map!");
+    EXPECT_EQ(Messages[1], u"Could not save the map!\nFile too large");
     EXPECT_EQ(Read("B"), "former");
     ExpectFormerMap();
 

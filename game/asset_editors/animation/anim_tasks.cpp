@@ -132,11 +132,11 @@ CMwRoutineOf<bool> SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, 
             co_return false;
         }
     }
-    const bool isSaved = CSystemArchiveNod::SaveNodToFid(*file, *nod);
+    const SResult saved = CSystemArchiveNod::SaveNodToFid(*file, *nod);
     // the editor may change `nod` further, but code that opens the file must get what was saved
-    if (isSaved) file->UnlinkNod();
-    isSaved ? editor->Notice(u"Saved", Green) : editor->Notice(u"Could not save file.", Red);
-    co_return isSaved;
+    if (saved) file->UnlinkNod();
+    saved ? editor->Notice(u"Saved", Green) : editor->Notice(u"Could not save file. " + saved.Why, Red);
+    co_return bool(saved);
 }
 
 FEnd SAnimTasks::OpenModel(FEditor editor)

@@ -177,9 +177,12 @@ bool CGameCtnEditorBlockSolid::SaveSolid()
     if (!EditorModel) return false;
     EditorModel->SaveToSolid();
     if (!m_SavedFile) m_SavedFile = FindNewFile();
-    if (!m_SavedFile || !Handover->IndexForNewLook ||
-        !CSystemArchiveNod::SaveNodToFid(*m_SavedFile, *BlockSolid, kSaveWithoutEditorData | kSaveCompressed)) {
-        App->BasicDialogs->DoMessage(Translated(u"Could not save file."), u"OK");
+    const SResult saved =
+        m_SavedFile && Handover->IndexForNewLook
+            ? CSystemArchiveNod::SaveNodToFid(*m_SavedFile, *BlockSolid, kSaveWithoutEditorData | kSaveCompressed)
+            : SResult{ u"The block has no look of its own." };
+    if (!saved) {
+        App->BasicDialogs->DoMessage(Translated(u"Could not save file.", saved.Why), u"OK");
         return false;
     }
     // Separates the solid from the file, so that the map shows this solid whatever happens to the file.

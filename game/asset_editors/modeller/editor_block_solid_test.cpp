@@ -153,7 +153,7 @@ TEST_F(BlockSolidEditor, ClosesOnceTheSolidIsSavedOrDiscarded)
         const CFullDisk disk(0);
         EXPECT_TRUE(answer("ButtonSaveAndQuit")) << "nobody has the solid";
         EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "FrameMessage");
-        EXPECT_EQ(GetText(Find(Game->BasicDialogs->Dialogs, "LabelMessage")), u"Could not save file.");
+        EXPECT_EQ(GetText(Find(Game->BasicDialogs->Dialogs, "LabelMessage")), u"Could not save file.\nFile too large");
         EXPECT_TRUE(!Handover->HasSolidToApply && Handover->Solid == former);
         Game->BasicDialogs->HideDialogs();
     }

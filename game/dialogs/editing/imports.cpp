@@ -84,7 +84,7 @@ bool ScrambleFile(const CFastStringInt& from, const CFastStringInt& to)
     // The pass phrase is no secret: every program that reads such files has to know it.
     constexpr std::string_view kPassPhrase = "Gusty,plum5k!";
     CSystemFile source(from, CSystemFile::Reads);
-    if (!source.IsOpen() || CreateDirectoryRecursive(to) == ECreated::Failed) return false;
+    if (!source.IsOpen() || !CreateDirectoryRecursive(to)) return false;
     CSystemFile target(to, CSystemFile::Replaces);
     CClassicBufferCrypted scrambled(CClassicBufferCrypted::Scrambled);
     bool isDone = target.IsOpen() && scrambled.OpenContainerWrite(target, true, kPassPhrase);
@@ -164,12 +164,8 @@ static CFastStringInt MakeAvatar(CGameCtnApp& app, const SChosenFile& file, CFas
 {
     const CMwNodRef<CPlugFileDds> avatar = ConvertToAvatar(file.Source);
     if (!avatar) return Translated(u"|Import avatar|Invalid image file");
-    const CFastStringInt path = file.Target->GetFullFileName();
-    CSystemFile target;
-    const bool isWritten = CreateDirectoryRecursive(path) != ECreated::Failed &&
-                           target.Open(path, CSystemFile::Replaces) && avatar->WriteToBuffer(target);
-    if (!isWritten) target.DiscardWrites();
-    if (!target.Close() || !isWritten) return Translated(u"Could not save the image!");
+    const SResult saved = avatar->SaveToFid(*file.Target);
+    if (!saved) return Translated(u"Could not save the image!", saved.Why);
     file.Target->UnlinkNod();
     CFastStringInt error;
     CSystemPackDesc* desc = nullptr;

@@ -560,12 +560,12 @@ CMwRoutine CScriptEditorDialog::Save(CScriptEditorDialog* self, CMwNodRef<CGameC
     SEditedFile& saved = open != files.end() ? *open : moves ? *current : copy;
     if (!saved.Script) saved.Script = new CPlugFileTextScript;
     const CFastString former = std::exchange(saved.Script->Text, ToUtf8(current->Edited));
-    if (CSystemArchiveNod::SaveNodToFid(*file, *saved.Script)) {
+    if (const SResult result = CSystemArchiveNod::SaveNodToFid(*file, *saved.Script)) {
         saved.Text = saved.Edited = CFastStringInt(current->Edited);
         saved.Fid = file;
     } else {
         saved.Script->Text = former;
-        co_await ::ShowMessage(dialogs, Translated(u"Error: script not saved."));
+        co_await ::ShowMessage(dialogs, Translated(u"Error: script not saved.", result.Why));
     }
     self->ListFiles();
     self->SelectFileByName(edited.Name);

@@ -35,9 +35,9 @@ static bool MakeReplay(const CGameCtnApp& app, CSystemFid& file, CMwId mapId)
     replay->SetChallenge(map.Get());
     SetReplayAuthorAndTitle(app, *replay);
     replay->Ghosts.push_back(ghost);
-    const bool isSaved = CSystemArchiveNod::SaveNodToFid(file, *replay);
+    const SResult saved = CSystemArchiveNod::SaveNodToFid(file, *replay);
     file.UnlinkNod();
-    return isSaved;
+    return bool(saved);
 }
 
 static CMwRoutineOf<SFetched> FetchReplays(CMwNodRef<CGameDownloads> downloads, CMwId map, CFastString login)

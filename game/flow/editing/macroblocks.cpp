@@ -44,9 +44,9 @@ FEditorTask SaveMacroblock(CGameCtnApp& app)
         block->Name = name;
         block->PageName = ToStoredText(folder);
         std::ranges::replace(block->PageName, '\\', '/');
-        if (!CSystemArchiveNod::SaveNodToFid(*file, *block)) {
+        if (const SResult saved = CSystemArchiveNod::SaveNodToFid(*file, *block); !saved) {
             std::tie(block->Ident, block->Name, block->PageName) = former;
-            co_await Tell(app, u"Could not save the macroblock!");
+            co_await ShowMessage(dialogs, Translated(u"Could not save the macroblock!", saved.Why));
             continue;
         }
         block->Ident.Id = CMwId(ToUtf8(path)); // the macroblock's id is the path of its file

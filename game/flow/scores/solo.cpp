@@ -154,7 +154,7 @@ static bool TakeScript(CGameSkillScoreComputer& computer, const CFastString& scr
     if (!CGameSkillScoreComputer().CompileScript(script)) return false;
     computer.CompileScript(script);
     CSystemFids& shared = *CSystemEngine::s_Instance->GetSharedFolder();
-    return shared.GetOrCreateFidByPath(u"CampaignsScores\\SkillScoreComputer.Script.txt")->WriteContent(script);
+    return bool(shared.GetOrCreateFidByPath(u"CampaignsScores\\SkillScoreComputer.Script.txt")->WriteContent(script));
 }
 
 CMwRoutine CGameOnlineScores::UpdateScoresComputerScripts()

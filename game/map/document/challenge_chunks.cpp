@@ -37,7 +37,7 @@ public:
 
     u32 Read(void* data, u32 size) override { return Keep(data, m_Buffer.Read(data, size)); }
     u32 Write(const void* data, u32 size) override { return Keep(data, m_Buffer.Write(data, size)); }
-    bool Close() override { return true; }
+    SResult Close() override { return {}; }
     u32 GetPosition() const override { return m_Buffer.GetPosition(); }
     u32 GetSize() const override { return m_Buffer.GetSize(); }
     bool IsSeekable() const override { return m_Buffer.IsSeekable(); }

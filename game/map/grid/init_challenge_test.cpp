@@ -95,9 +95,9 @@ TEST_F(InitChallenge, IncompleteMapsCannotOverwriteTheirFile)
         map->InitChallenge({}, false);
         ASSERT_TRUE(map->Grid);
         EXPECT_EQ(map->IsIncomplete(), isIncomplete);
-        EXPECT_EQ(save(u"A.Map.Kvz", *map), !isIncomplete);
+        EXPECT_EQ(bool(save(u"A.Map.Kvz", *map)), !isIncomplete);
         file->UnlinkNod();
-        EXPECT_EQ(save(u"A.Map.Kvz", *map), !isIncomplete) << "it still came from there";
+        EXPECT_EQ(bool(save(u"A.Map.Kvz", *map)), !isIncomplete) << "it still came from there";
         ASSERT_TRUE(save(u"B.Map.Kvz", *map));
         map->InitChallenge({}, false);
         ASSERT_TRUE(save(u"B.Map.Kvz", *map)) << "that file lacks nothing of it";

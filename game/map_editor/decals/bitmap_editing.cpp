@@ -123,7 +123,8 @@ void CGameCtnEditorDecals::SaveBitmap()
 {
     if (!Bitmap || !Bitmap->Fid || !m_DecalSet) return;
     StoreBitmapSet();
-    StatusText = CSystemArchiveNod::SaveNodToFid(*Bitmap->Fid, *Bitmap) ? u"" : u"Could not save the bitmap.";
+    const SResult saved = CSystemArchiveNod::SaveNodToFid(*Bitmap->Fid, *Bitmap);
+    StatusText = saved ? u"" : u"Could not save the bitmap. " + saved.Why;
 }
 
 void CGameCtnEditorDecals::BitmapDecalSetFlipX()

@@ -1,5 +1,6 @@
 #include "game/map/catalog/macro_decals.h"
 #include "game/application/ctn_app.h"
+#include "game/application/translated.h"
 #include "game/current_game.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/catalog/collection.h"
@@ -66,8 +67,8 @@ void SaveMacroDecals(CGameCtnEditorCommon& editor)
     decals->PageName = "New Macro Decals";
     decals->CatalogPosition = 1000;
     decals->IconCache = MakeIcon(*editor.MacroDecalsIconPicture);
-    if (!CSystemArchiveNod::SaveNodToFile(fileName, *decals, folder))
-        return editor.ShowMessage(u"Could not save the decals.");
+    if (const SResult saved = CSystemArchiveNod::SaveNodToFile(fileName, *decals, folder); !saved)
+        return editor.ShowMessage(Translated(u"Could not save the decals.", saved.Why), false);
     editor.MacroDecalsIconPicture = nullptr;
     if (CSystemFid* const file = folder->GetFidByPath(fileName)) OfferMacroDecals(editor, *file);
 }

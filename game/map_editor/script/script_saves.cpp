@@ -58,15 +58,17 @@ void AskSaveMapFromScript(CGameCtnEditorCommon& editor, const CFastStringInt& fi
     if (IsNameOfFile(file)) editor.PluginManager->AskSaveFromScriptTask.Start(save(&editor, file));
 }
 
-static bool SaveMacroblock(CGameCtnApp& app, CGameCtnMacroBlockInfo& macroblock, const CFastStringInt& path)
+static SResult SaveMacroblock(CGameCtnApp& app, CGameCtnMacroBlockInfo& macroblock, const CFastStringInt& path)
 {
     const CMwNodRef<CSystemFid> file = UserFolders().FindFid(kBlocksFolder, path, true);
     // The id is not saved, because a file gets its id from its path.
     const CMwId name = std::exchange(macroblock.Ident.Id, {});
-    const bool isSaved = file && CSystemArchiveNod::SaveNodToFid(*file, macroblock);
+    SResult saved =
+        file ? CSystemArchiveNod::SaveNodToFid(*file, macroblock) : SResult{ u"No file can have this name." };
     macroblock.Ident.Id = name;
     const SGameCtnIdentifier ident{ CMwId(ToUtf8(path)), macroblock.Ident.Collection, macroblock.Ident.Author };
-    return isSaved && AddMacroblockToCatalog(app, *file, &ident);
+    if (saved && !AddMacroblockToCatalog(app, *file, &ident)) return { u"It is not in the catalog." };
+    return saved;
 }
 
 void AskSaveMacroblockFromScript(CGameCtnEditorCommon& editor, CGameCtnMacroBlockInfo& macroblock)
@@ -75,8 +77,9 @@ void AskSaveMacroblockFromScript(CGameCtnEditorCommon& editor, CGameCtnMacroBloc
     const auto save = [](CGameCtnApp& app, CMwNodRef<CGameCtnMacroBlockInfo> saved, CFastStringInt path) -> CMwRoutine {
         const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
         const CFastStringInt question = u"A script is trying to save the macroblock " + saved->Name;
-        if (co_await AskConsent(dialogs, AskWhetherTrusted(question)) && !SaveMacroblock(app, *saved, path))
-            co_await ShowMessage(dialogs, Translated(u"Could not save the macroblock!"));
+        if (!co_await AskConsent(dialogs, AskWhetherTrusted(question))) co_return;
+        if (const SResult result = SaveMacroblock(app, *saved, path); !result)
+            co_await ShowMessage(dialogs, Translated(u"Could not save the macroblock!", result.Why));
     };
     CFastStringInt path = ToPath(FromUtf8(macroblock.Ident.Id.GetText()));
     PathEnsureExtension(path, kEnding);

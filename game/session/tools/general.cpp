@@ -70,7 +70,7 @@ static CFastString WriteFile(CGameNetwork& session, const CFastString& name, con
     if (data.empty()) return "No data to write.";
     const CFastStringInt place = PathSanitize(FromUtf8(name), kPathSeparators | kPathDrive | kPathClimbs);
     const CFastStringInt path = session.ToolFilesFolder + place;
-    if (place.empty() || !LeadsDown(place) || CreateDirectoryRecursive(path) == ECreated::Failed) return kFailed;
+    if (place.empty() || !LeadsDown(place) || !CreateDirectoryRecursive(path)) return kFailed;
     CSystemFile file(path, CSystemFile::Replaces);
     const bool isWritten = file.IsOpen() && file.WriteAll(data.data(), u32(data.size()));
     return file.Close() && isWritten ? "" : kFailed;
