@@ -26,6 +26,7 @@ class CGameCtnNetForm : public CGameNetForm {
     };
     static constexpr u32 kMaxMapFile = 0x100000;
     enum class ESeatRefusal : u8 { None, WrongPassword, NoPlayerPlace, NotNow = 4, TooFewPoints };
+    enum EPlayerSetting : u16 { kTeam = 1, kWatches, kFollows };
     enum class ERefereeRefusal : u8 { None, WrongPassword, AlreadyOne = 3, NotNow };
 
     explicit CGameCtnNetForm(EKind kind = EKind(0)) : Kind(kind) {}

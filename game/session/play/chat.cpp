@@ -1,6 +1,5 @@
 #include "game/session/play/chat.h"
 
-#include "core/archive_fields.h"
 #include "core/text/format.h"
 #include "core/text/user_text.h"
 #include "game/online/ctn_server_info.h"
@@ -26,10 +25,7 @@ namespace {
 using SLine = SGameChatLine;
 
 struct SChatForm : CGameNetFormAdmin {
-    explicit SChatForm(const SLine& line) : CGameNetFormAdmin(Chat)
-    {
-        Payload.Write(line.Sender, line.Target, line.Audience, line.Style, line.IsLocal, u8(1), line.Text);
-    }
+    explicit SChatForm(const SLine& line) : CGameNetFormAdmin(Chat) { Payload.Write(line); }
 };
 
 bool IsPublic(const SLine& line) { return line.Target == SLine::kEverybody && line.Audience == SLine::Direct; }
@@ -180,8 +176,7 @@ bool SendChatMessage(CGameNetwork& session, SGameChatLine line, bool isForwarded
 void ReceiveChat(CGameNetwork& session, CClassicArchive& archive, const SNetServerConnection* client)
 {
     SLine line;
-    u8 count = 0;
-    DoFields(archive, line.Sender, line.Target, line.Audience, line.Style, line.IsLocal, count, line.Text);
+    line.Archive(archive);
     line.IsLocal = false;
     if (client && !InfoOf(*client).Chat.Take(session.Server->GetNow())) return;
     if (client) { // the sender is the client that the message came from, whatever the message says

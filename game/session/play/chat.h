@@ -1,8 +1,7 @@
 #pragma once
 
-#include "core/text/text.h"
+#include "core/archive_fields.h"
 
-class CClassicArchive;
 class CGameNetwork;
 struct SNetServerConnection;
 
@@ -11,6 +10,11 @@ struct SGameChatLine {
     enum EAudience : u8 { Direct, SpectatorsOfPlayer, Spectators, Team };
     enum EStyle : u8 { OfPlayer, OfServer = 16, OfServerGreen, OfServerRed }; // lines of the server have no name
     static constexpr u8 kEverybody = 255, kLocalPlayer = 255;
+
+    void Archive(CClassicArchive& archive) // reads or writes the line as messages carry it: u8(1) counts its texts
+    {
+        DoFields(archive, Sender, Target, Audience, Style, IsLocal, u8(1), Text);
+    }
 
     CFastStringInt Text;
     // Sender: the id of a player, CGameNetForm::kServer, or kLocalPlayer for the local player. Target: the id of a

@@ -76,7 +76,7 @@ static void TakeMapOverrides(CGameCtnNetwork& session, CClassicArchive& archive,
 
 static void TakePlayerSetting(CGameCtnNetwork& session, CClassicArchive& archive)
 {
-    enum ESetting : u16 { kTeam = 1, kWatches, kFollows };
+    using enum CGameCtnNetForm::EPlayerSetting;
     u16 setting = 0;
     u32 value = 0;
     DoFields(archive, setting, value);

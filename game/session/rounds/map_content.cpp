@@ -215,6 +215,13 @@ static size_t WriteWhatFits(CClassicBuffer& payload, std::span<const T> list, u3
 // guests wait for the rest.
 static constexpr u8 kHasOnlyNextMapChanged = 1, kGoesOn = 2, kIsNotAll = 4;
 
+void CGameMapNeeds::SNextMap::Archive(CClassicArchive& archive)
+{
+    DoFields(archive, Name, Map, Decoration, UnusedDecorationValues);
+    CSystemPackManager::ArchivePackDescRef(archive, &OwnFile, false);
+    DoFields(archive, DecorationChecksum);
+}
+
 void CGameMapNeeds::SendFileList(u8 player, bool hasOnlyNextMapChanged)
 {
     const auto write = [](CClassicArchive& one, FPack pack) {
@@ -234,9 +241,7 @@ void CGameMapNeeds::SendFileList(u8 player, bool hasOnlyNextMapChanged)
             if (auto& files = current.empty() ? next : current; !files.empty()) files = files.subspan(1);
         form.Payload.Bytes[0] = mark | (hasOnlyNextMapChanged ? kHasOnlyNextMapChanged : 0) |
                                 (current.empty() && next.empty() ? 0 : kIsNotAll);
-        DoFields(archive, m_Next.Name, m_Next.Map, m_Next.Decoration, m_Next.UnusedDecorationValues);
-        write(archive, m_Next.OwnFile);
-        DoFields(archive, m_Next.DecorationChecksum);
+        m_Next.Archive(archive);
         SendGameForm(m_Session, form, player, true);
     }
 }
@@ -329,10 +334,6 @@ void CGameMapNeeds::ReadFileList()
 
 void CGameMapNeeds::ReadFileList(CClassicArchive& archive, u32 round)
 {
-    const auto readPack = [&](FPack& pack, u32 kind) {
-        CSystemPackManager::ArchivePackDescRef(archive, &pack, false);
-        if (pack) pack->ContentKind = kind;
-    };
     constexpr size_t kMaxFiles = 20000; // the most files that a map may need
     u8 marks = 0;
     DoFields(archive, marks);
@@ -347,17 +348,18 @@ void CGameMapNeeds::ReadFileList(CClassicArchive& archive, u32 round)
         while (count--) {
             if (files->size() >= kMaxFiles) return;
             FPack pack;
-            readPack(pack, CSystemConfig::MapSkin + 1);
-            if (pack) files->push_back(pack);
+            CSystemPackManager::ArchivePackDescRef(archive, &pack, false);
+            if (!pack) continue;
+            pack->ContentKind = CSystemConfig::MapSkin + 1;
+            files->push_back(pack);
         }
     }
     if (m_IsListArriving) return;
     SNextMap next;
     next.Files = std::move(m_Arriving.Next);
     next.Vehicle = m_Next.Vehicle;
-    DoFields(archive, next.Name, next.Map, next.Decoration, next.UnusedDecorationValues);
-    readPack(next.OwnFile, CSystemConfig::Map + 1);
-    DoFields(archive, next.DecorationChecksum);
+    next.Archive(archive);
+    if (next.OwnFile) next.OwnFile->ContentKind = CSystemConfig::Map + 1;
     m_Current.Files = std::move(m_Arriving.Current);
     m_Next = std::move(next);
     if (!(marks & kHasOnlyNextMapChanged)) m_FileListRound = round;

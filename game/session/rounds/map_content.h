@@ -75,6 +75,8 @@ private:
         SGameCtnIdentifier Vehicle;
     };
     struct SNextMap : SMapNeeds {
+        void Archive(CClassicArchive& archive); // without `Files` and `Vehicle`, which have messages of their own
+
         CFastStringInt Name;
         SGameCtnIdentifier Map, Decoration;
         u64 UnusedDecorationValues = 0; // only older programs use this

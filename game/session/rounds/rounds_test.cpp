@@ -164,8 +164,8 @@ TEST_F(NetRounds, PlayersReceiveChangedServerSettings)
     Join();
     ASSERT_TRUE(StepUntil([&] { return Guest.Machine->Played.size() == 1; })) << Log.Text;
     Host.Do([&] {
-        EXPECT_EQ(ApplyNextMaxPlayers(*Host.Machine, 9), "");
-        EXPECT_EQ(ApplyServerName(*Host.Machine, u"Hall"), "");
+        EXPECT_EQ(FindServerOption("SetMaxPlayers")->Apply(*Host.Machine, 9), "");
+        EXPECT_EQ(FindServerOption("SetServerName")->Apply(*Host.Machine, u"Hall"), "");
     });
     ASSERT_TRUE(StepUntil([&] { return Guest.Machine->Played.size() == 2; })) << Log.Text;
     EXPECT_EQ(Guest.Machine->GetCtnServerInfo().Places.MaxPlayers, 9u);
@@ -216,7 +216,7 @@ TEST_F(NetRounds, PlayersAreToldWhyTheyCannotPlay)
         SCOPED_TRACE(reason);
         Host.Frame(1000); // after a wrong password, the host takes none from the same address for a second
         Host.Machine->ServerInfo->SetPlayerPassword("secret");
-        Host.Do([&] { EXPECT_EQ(ApplyNextMaxPlayers(*Host.Machine, players), ""); });
+        Host.Do([&] { EXPECT_EQ(FindServerOption("SetMaxPlayers")->Apply(*Host.Machine, s32(players)), ""); });
         ASSERT_TRUE(StepUntil([&] { return Host.Machine->GetCtnServerInfo().Places.MaxPlayers == players; }));
         Log.Text.clear();
         Guest.Start({ .Server = SockAddrToString(Host.Machine->Server->Info->LocalTcp),

@@ -124,10 +124,9 @@ void OnRefereeRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 id)
 
 void SetTeam(CGameCtnNetwork& session, u8 player, u32 team)
 {
-    constexpr u16 kTeam = 1;
     if (!session.IsHosting) return;
     CGameCtnNetForm form(CGameCtnNetForm::PlayerSetting);
-    form.Payload.Write(kTeam, team);
+    form.Payload.Write(u16(CGameCtnNetForm::kTeam), team);
     SendGameForm(session, form, player, true);
 }
 

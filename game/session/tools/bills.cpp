@@ -127,7 +127,7 @@ void CGameBills::Issue(SGameNetBill& bill)
     const CGameNetPlayerInfo* const payer = FindPlayerInfoByLogin(m_Session, bill.Payer);
     if (!payer) return SetState(bill, SGameNetBill::Error, "player disconnected");
     CGameNetFormAdmin form(CGameNetFormAdmin::Bill);
-    form.Payload.Write(bill.Id, bill.TransactionId, bill.Cost, bill.Payer, bill.Payee, bill.Label);
+    form.Payload.Write(bill);
     SendAdminFormTo(m_Session, form, payer->GetPlayerId());
     SetState(bill, SGameNetBill::Issued);
 }
@@ -177,7 +177,7 @@ void CGameBills::OnBill(CClassicArchive& archive)
 {
     constexpr size_t kMaxWaiting = 3;
     SGameNetBill bill;
-    DoFields(archive, bill.Id, bill.TransactionId, bill.Cost, bill.Payer, bill.Payee, bill.Label);
+    bill.Archive(archive);
     MakeOneLine(bill.Label);
     SanitizeLogin(bill.Payee);
     if (bill.Cost <= 0 || !IsPlayingOnInternet(m_Session)) return;

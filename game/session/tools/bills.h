@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/archive_fields.h"
 #include "core/commands/routine.h"
 #include "game/online/master_server_request.h"
 #include "game/session/tools/method.h"
@@ -15,6 +16,11 @@ std::span<const SToolMethod> GetBillMethods();
 struct SGameNetBill {
     enum EState : u32 { New, CreatingTransaction, Issued, ValidatingPayment, Payed, Refused, Error };
     using CRequest = CGameMasterServerRequestFor<u32>;
+
+    void Archive(CClassicArchive& archive) // reads or writes what the payer's machine gets of the bill
+    {
+        DoFields(archive, Id, TransactionId, Cost, Payer, Payee, Label);
+    }
 
     u32 Id = 0; // counted from 1
     CFastString Payer, Payee;

@@ -153,20 +153,14 @@ constexpr struct {
     { "SetCallVoteRatios", ArchiveRatios },
 };
 
-SServerOptions CollectOptions(const CGameCtnNetwork& session)
-{
-    SServerOptions options = FillServerOptions(session);
-    // The owner's choice is saved, even while downloads are off because nothing can be written to the disk.
-    options.IsP2PUpload = session.Settings.AllowsUpload;
-    options.IsP2PDownload = session.Settings.AllowsDownload;
-    return options;
-}
-
 FValues CollectSettings(CGameCtnNetwork& session)
 {
     FValues all;
-    const SServerOptions options = CollectOptions(session);
-    for (const SServerOption& option : ListServerOptions()) all[option.Method] = WriteServerOption(option, options);
+    for (const SServerOption& option : ListServerOptions()) {
+        if (!option.Apply) continue;
+        FOptionValue value = (option.GetSaved ? option.GetSaved : option.Get)(session);
+        all[option.SetMethod.Name] = WriteValue([&](CClassicArchive& archive) { DoField(archive, value); });
+    }
     for (const auto& other : kOtherSettings)
         all[other.Method] = WriteValue([&](CClassicArchive& archive) { other.Archive(archive, session); });
     // in a local game, the settings of the mode belong to that game, and not to the server
@@ -196,19 +190,18 @@ CFastString ApplySetting(CGameCtnNetwork& session, const CFastString& method, co
         if (method == other.Method)
             return ReadValue(value, [&](CClassicArchive& archive) { other.Archive(archive, session); }) ? ""
                                                                                                         : kUnreadable;
-    const auto options = ListServerOptions();
-    const auto option = std::ranges::find(options, method, &SServerOption::Method);
-    if (option == options.end()) return {}; // a setting that this version does not know
-    SServerOptions all = CollectOptions(session);
-    if (!ReadValue(value, [&](CClassicArchive& archive) { option->Archive(archive, all); })) return kUnreadable;
+    const SServerOption* const option = FindServerOption(method);
+    if (!option) return {}; // a setting that this version does not know
+    FOptionValue wanted = option->Get(session);
+    if (!ReadValue(value, [&](CClassicArchive& archive) { DoField(archive, wanted); })) return kUnreadable;
     CGameCtnNetServerInfo& server = session.GetCtnServerInfo();
     // Sets the ladder mode here, because ApplyNextLadderMode does nothing without a master server that has a ladder.
-    server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(all.LadderMode.Next);
+    if (method == "SetLadderMode") server.NextLadderMode = CGameCtnNetServerInfo::ELadderMode(std::get<s32>(wanted));
     // With 0 places, only players on the guest list can play. Apply refuses this while the list is empty. But the list
     // may be loaded later, so 0 places are set here without Apply.
-    const bool isForGuests = method == "SetMaxPlayers" && all.MaxPlayers.Next == 0;
+    const bool isForGuests = method == "SetMaxPlayers" && wanted == FOptionValue(0);
     if (isForGuests) server.NextMaxPlayerCount = 0;
-    return isForGuests ? CFastString() : option->Apply(session, all);
+    return isForGuests ? CFastString() : option->Apply(session, wanted);
 }
 
 // Returns the settings of a mode as the file keeps them. Settings that players have voted for are left out, because

@@ -143,19 +143,6 @@ TEST_F(KeptSettings, IncludeAllServerOptions)
     }
     Restart(true);
     EXPECT_EQ(listMembers(), set);
-
-    const SServerOptions wanted = FillServerOptions(**Host);
-    Host.emplace("host").Host();
-    RegisterToolMethods(**Host);
-    for (const SServerOption& option : ListServerOptions()) {
-        const std::vector<CFastString> others = listMembers();
-        Host->Do([&] { option.Apply(**Host, wanted); });
-        EXPECT_EQ(listMembers() == others, Has(option.Method, "Ladder")) << option.Method << kHowToAdd;
-        CFastString getter = option.Method;
-        Replace(getter, "Set", "Get");
-        for (const CFastString& method : { CFastString(option.Method), getter })
-            EXPECT_FALSE(Has(Call(method.c_str(), {}, kRpcAdmin, 2), "not defined")) << method << kHowToAdd;
-    }
 }
 
 // If a tool has loaded another blacklist and changed it, the server has that list again after a restart.

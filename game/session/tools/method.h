@@ -17,10 +17,12 @@ class CGameNetwork;
 //
 // Methods for one subject share a table, and methods.cpp lists the tables.
 
+struct SToolMethod;
 struct SToolCall {
     operator xmlrpc_env*() const { return Fault; }
     xmlrpc_env* Fault;
     const SRpcUser& Caller;
+    const SToolMethod& Method;
 };
 using FToolHandler = xmlrpc_value*(CGameNetwork& session, const SToolCall& call, xmlrpc_value* values);
 
@@ -85,6 +87,8 @@ template <> struct SToolParameter<s32> : SToolNumber<s32, xmlrpc_int32, 'i'> {
 template <> struct SToolParameter<bool> : SToolNumber<bool, xmlrpc_bool, 'b'> {
 };
 template <> struct SToolParameter<double> : SToolNumber<double, double, 'd'> {
+};
+template <> struct SToolParameter<float> : SToolNumber<float, double, 'd'> {
 };
 template <> struct SToolParameter<CFastString> {
     static constexpr char kFormat = 's';

@@ -12,6 +12,7 @@
 #include "game/session/tools/kept_settings.h"
 #include "game/session/tools/player_methods.h"
 #include "game/session/tools/server_methods.h"
+#include "game/session/tools/server_settings.h"
 #include "game/session/tools/tunnel.h"
 #include "game/session/tools/votes.h"
 #include "game/session/visit.h"
@@ -20,8 +21,9 @@
 
 static CMwNodLink<CGameNetwork> s_Session;
 
-static xmlrpc_value* CallMethod(const SToolMethod& method, const SToolCall& call, xmlrpc_value* values)
+static xmlrpc_value* CallMethod(const SToolCall& call, xmlrpc_value* values)
 {
+    const SToolMethod& method = call.Method;
     if (!RpcRequireLevel(call.Caller, call, method.Level)) return nullptr;
     CGameNetwork* const session = s_Session.Get();
     const bool hasServer = session && session->FileTransfer && session->ServerInfo && session->LocalPlayer;
@@ -58,6 +60,9 @@ static std::vector<const SToolMethod*> ListMethods()
              GetModeScriptMethods(),
          })
         for (const SToolMethod& method : methods) all.push_back(&method);
+    for (const SServerOption& option : ListServerOptions())
+        for (const SToolMethod* const method : { &option.SetMethod, &option.GetMethod })
+            if (method->Name) all.push_back(method);
     std::ranges::sort(all, {}, &SToolMethod::Place);
     return all;
 }
@@ -67,7 +72,7 @@ void RegisterToolMethods(CGameNetwork& session)
     s_Session = &session;
     for (const SToolMethod* const method : ListMethods()) {
         const auto call = [method](xmlrpc_env* fault, xmlrpc_value* values, SRpcUser& caller) {
-            return CallMethod(*method, { fault, caller }, values);
+            return CallMethod({ fault, caller, *method }, values);
         };
         if (!RpcRegisterMethod(method->Name, call, method->Versions, method->Signature, method->Help))
             return; // a former session has registered the methods already

@@ -7,8 +7,8 @@
 #include "game/profile/profile.h"
 #include "game/replays/replay_names.h"
 #include "game/replays/replay_record.h"
+#include "game/session/ctn_network.h"
 #include "game/session/rounds/screen_interfaces.h"
-#include "game/session/tools/visible_options.h"
 #include "game/user_folders.h"
 #include "plug/font/text_state.h"
 #include "system/archive_nod.h"
@@ -90,17 +90,8 @@ void AutoSaveReplay(CGameCtnNetwork& session)
 std::span<const SToolMethod> GetReplayMethods()
 {
     static constexpr SToolMethod kMethods[] = {
-        { 107, "AutoSaveReplays", "b:b", kRpcSuperAdmin, kAnySession, kRun<ApplyAutoSaveReplays>,
-          "Enable the autosaving of all replays (vizualisable replays with all players, but not validable) on the "
-          "server. Only available to SuperAdmin." },
-        { 108, "AutoSaveValidationReplays", "b:b", kRpcSuperAdmin, kAnySession, kRun<ApplyAutoSaveValidationReplays>,
-          "Enable the autosaving on the server of validation replays, every time a player makes a new time. Only "
-          "available to SuperAdmin." },
         { 109, "IsAutoSaveReplaysEnabled", "b:", kRpcUser, kAnySession, kRun<IsAutoSaveReplaysEnabled>,
           "Returns if autosaving of all replays is enabled on the server." },
-        { 110, "IsAutoSaveValidationReplaysEnabled", "b:", kRpcUser, kAnySession,
-          kRun<Tell<&SServerOptions::AutoSaveValidationReplays>>,
-          "Returns if autosaving of validation replays is enabled on the server." },
         { 111, "SaveCurrentReplay", "b:s", kRpcAdmin, kAnySession, kRun<SaveCurrentReplay>,
           "Saves the current replay (vizualisable replays with all players, but not validable). Pass a filename, or '' "
           "for an automatic filename. Only available to Admin." },

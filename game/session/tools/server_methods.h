@@ -5,8 +5,8 @@
 class CGameCtnNetwork;
 
 // Methods by which tools ask and control a server whose games are played on maps.
-std::span<const SToolMethod> GetServerMethods();              // mostly methods for a single setting each
-std::span<const SToolMethod> GetServerOptionsStructMethods(); // methods for all settings at once
+std::span<const SToolMethod> GetServerMethods();
+std::span<const SToolMethod> GetServerOptionsStructMethods(); // methods for all settings of server_settings.h at once
 std::span<const SToolMethod> GetForcedContentMethods();       // mods, music and skins that a server forces on players
 std::span<const SToolMethod> GetReplayMethods();
 std::span<const SToolMethod> GetModeScriptMethods(); // methods for the script of the game mode

@@ -45,7 +45,7 @@ protected:
     {
         return Call(method, values, kRpcSuperAdmin, 2);
     }
-    SServerOptions GetOptions() const { return FillServerOptions(**Host); }
+    const CGameCtnNetServerInfo& GetServer() const { return (*Host)->GetCtnServerInfo(); }
     static size_t CountMembers(const CFastString& answer)
     {
         size_t count = 0;
@@ -86,17 +86,16 @@ TEST_F(ServerTools, KeepSettingsWithinTheirLimits)
     };
     for (const auto& [method, value, refusal] : cases)
         EXPECT_TRUE(Has(CallAll(method, { value }), refusal ? refusal : kAnswersTrue)) << method << value;
-    SServerOptions options = GetOptions();
-    EXPECT_EQ(options.MaxPlayers.Next, 255);
-    EXPECT_EQ(options.MaxPlayers.Now, 8);
-    EXPECT_EQ(options.MaxSpectators.Next, 0);
-    EXPECT_EQ(options.HideServer, 2);
-    EXPECT_EQ(options.ClientInputsMaxLatency, 500);
-    EXPECT_EQ(options.LadderMode.Next, 1);
+    EXPECT_EQ(GetServer().NextMaxPlayerCount, 255u);
+    EXPECT_EQ(GetServer().Places.MaxPlayers, 8u);
+    EXPECT_EQ(GetServer().NextMaxSpectatorCount, 0u);
+    EXPECT_EQ(GetServer().HideServer, 2u);
+    EXPECT_EQ(GetServer().ClientInputsMaxLatency, 500);
+    EXPECT_EQ(GetServer().NextLadderMode, CGameCtnNetServerInfo::ELadderMode::Forced);
 
     (*Host)->Lists->Guests.Add("eve");
     EXPECT_TRUE(Has(CallAll("SetMaxPlayers", { Int(0) }), kAnswersTrue));
-    EXPECT_EQ(GetOptions().MaxPlayers.Next, 0);
+    EXPECT_EQ(GetServer().NextMaxPlayerCount, 0u);
     (*Host)->Settings.AllowsSpectatorRelays = true;
     EXPECT_TRUE(Has(CallAll("SetMaxPlayers", { Int(0) }), kAnswersTrue));
     EXPECT_TRUE(Has(CallAll("SetMaxPlayers", { Int(1) }), "AllowSpectatorRelays is activated."));
@@ -104,7 +103,7 @@ TEST_F(ServerTools, KeepSettingsWithinTheirLimits)
     CFastString longName;
     for (int i = 0; i < 40; ++i) longName += "é";
     CallAll("SetServerName", { longName });
-    EXPECT_EQ(GetOptions().Name, CFastStringInt(37, u'é'));
+    EXPECT_EQ(GetServer().ServerName, CFastStringInt(37, u'é'));
 }
 
 TEST_F(ServerTools, TellPasswordsToAdministrators)
@@ -135,12 +134,12 @@ TEST_F(ServerTools, SetServerOptionsAcceptsTheAnswerOfGetServerOptions)
     const size_t places = options.find("<i4>", options.find("<name>NextMaxSpectators<"));
     options.replace(places, options.find('/', places) - places, "<i4>3<");
     EXPECT_TRUE(Has(Call("SetServerOptions", { options }), "Permission denied, could not change MaxSpectators"));
-    EXPECT_EQ(GetOptions().Name, u"New");
-    EXPECT_EQ(GetOptions().MaxSpectators.Next, 8);
+    EXPECT_EQ(GetServer().ServerName, u"New");
+    EXPECT_EQ(GetServer().NextMaxSpectatorCount, 8u);
     EXPECT_TRUE(Has(Call("SetServerOptions", { options }, kRpcSuperAdmin), kAnswersTrue));
-    EXPECT_EQ(GetOptions().MaxSpectators.Next, 3);
+    EXPECT_EQ(GetServer().NextMaxSpectatorCount, 3u);
     EXPECT_TRUE(Has(Call("SetServerOptions", { Struct({ { "Name", "x" } }) }), "<fault>"));
-    EXPECT_EQ(GetOptions().Name, u"New");
+    EXPECT_EQ(GetServer().ServerName, u"New");
 }
 
 TEST_F(ServerTools, RefuseArgumentsOfAWrongType)
@@ -149,6 +148,9 @@ TEST_F(ServerTools, RefuseArgumentsOfAWrongType)
     for (const auto methods : { GetServerMethods(), GetServerOptionsStructMethods(), GetForcedContentMethods(),
                                 GetReplayMethods(), GetModeScriptMethods() })
         all.insert(all.end(), methods.begin(), methods.end());
+    for (const SServerOption& option : ListServerOptions())
+        for (const SToolMethod& method : { option.SetMethod, option.GetMethod })
+            if (method.Name) all.push_back(method);
     const auto call = [&](const SToolMethod& method, std::initializer_list<CFastString> values) {
         return Call(method.Name, values, kRpcSuperAdmin, method.Versions == kFirstVersion ? 0 : 2);
     };
@@ -480,8 +482,8 @@ TEST_F(ServerTools, KeepEmojiWhenToolsSendOptionsBack)
     const CFastString answer = CallAll("GetServerOptions");
     const size_t start = answer.find("<struct>"), end = answer.find("</struct>");
     EXPECT_TRUE(Has(CallAll("SetServerOptions", { answer.substr(start, end + 9 - start) }), kAnswersTrue));
-    EXPECT_EQ(GetOptions().Name, name);
-    EXPECT_EQ(GetOptions().Password, ToUtf8(name));
+    EXPECT_EQ(GetServer().ServerName, name);
+    EXPECT_EQ(GetServer().GetPlayerPassword(), ToUtf8(name));
 }
 
 TEST_F(ServerTools, SwitchHornsOffForAll)
@@ -506,6 +508,6 @@ TEST_F(ServerTools, ReplaceEmojiInTextsFromTools)
     for (const char* name : { "Go \xF0\x9F\x8F\x81!", "Go &#x1F3C1;!", "Go &#127937;!" }) {
         Call("SetServerName", { "Hall" });
         EXPECT_TRUE(Has(Call("SetServerName", { name }), kAnswersTrue)) << name;
-        EXPECT_EQ(GetOptions().Name, u"Go \xFFFD!");
+        EXPECT_EQ(GetServer().ServerName, u"Go \xFFFD!");
     }
 }

@@ -1,46 +1,46 @@
 #include "game/session/tools/server_methods.h"
 
+#include "game/online/master_server.h"
+#include "game/session/ctn_network.h"
 #include "game/session/role.h"
-#include "game/session/tools/visible_options.h"
+#include "game/session/tools/server_settings.h"
+
+#include <algorithm>
 
 namespace {
 
+xmlrpc_value* BuildOption(const SToolCall& call, FOptionValue value)
+{
+    if (auto* const password = std::get_if<CFastString>(&value); password && call.Caller.Level > kRpcAdmin)
+        *password = password->empty() ? "No password" : "Password required";
+    const auto build = [&]<class T>(const T& each) {
+        if constexpr (std::is_same_v<T, bool>)
+            return xmlrpc_bool_new(call, each);
+        else if constexpr (std::is_same_v<T, s32>)
+            return xmlrpc_int_new(call, each);
+        else if constexpr (std::is_same_v<T, float>)
+            return xmlrpc_double_new(call, double(each));
+        else
+            return BuildRpcValue(call, "s", each);
+    };
+    return std::visit(build, value);
+}
+
 // `version` is 0 for the oldest tools, 1 for those after them, and 2 for all others.
-xmlrpc_value* BuildServerOptionsStruct(const SToolCall& call, u32 version, const SServerOptions& options)
+xmlrpc_value* BuildServerOptionsStruct(const CGameCtnNetwork& session, const SToolCall& call, u32 version)
 {
     CRpcValue all(xmlrpc_struct_new(call));
-    const auto add = [&](const char* name, const auto& value, u32 since = 0) {
-        if (version < since || call.Fault->fault_occurred) return;
-        const CRpcValue plain(BuildToolValue(call, value));
-        if (plain) xmlrpc_struct_set_value(call, all.get(), name, plain.get());
+    const auto add = [&](const CFastString& name, const FOptionValue& value) {
+        if (call.Fault->fault_occurred) return;
+        const CRpcValue plain(BuildOption(call, value));
+        if (plain) xmlrpc_struct_set_value(call, all.get(), name.c_str(), plain.get());
     };
-    const auto addBoth = [&](const CFastString& name, const auto& value, u32 since = 0) {
-        add(("Current" + name).c_str(), value.Now, since);
-        add(("Next" + name).c_str(), value.Next, since);
-    };
-    add("Name", options.Name);
-    add("Comment", options.Comment);
-    add("Password", options.Password);
-    add("PasswordForSpectator", options.PasswordForSpectator);
-    add("HideServer", options.HideServer, 1);
-    addBoth("MaxPlayers", options.MaxPlayers);
-    addBoth("MaxSpectators", options.MaxSpectators);
-    add("IsP2PUpload", options.IsP2PUpload);
-    add("IsP2PDownload", options.IsP2PDownload);
-    addBoth("LadderMode", options.LadderMode);
-    add("LadderServerLimitMax", double(options.LadderServerLimitMax), 1);
-    add("LadderServerLimitMin", double(options.LadderServerLimitMin), 1);
-    addBoth("VehicleNetQuality", options.VehicleNetQuality);
-    add("CurrentCallVoteTimeOut", options.CallVoteTimeOut);
-    add("NextCallVoteTimeOut", options.CallVoteTimeOut);
-    add("CallVoteRatio", double(options.CallVoteRatio));
-    add(version < 2 ? "AllowChallengeDownload" : "AllowMapDownload", options.AllowMapDownload);
-    add("AutoSaveReplays", options.AutoSaveReplays);
-    add("AutoSaveValidationReplays", options.AutoSaveValidationReplays, 1);
-    add("RefereePassword", options.RefereePassword, 1);
-    add("RefereeMode", options.RefereeMode, 1);
-    addBoth("UseChangingValidationSeed", options.UseChangingValidationSeed, 1);
-    add("ClientInputsMaxLatency", options.ClientInputsMaxLatency, 2);
+    for (const SServerOption& option : ListServerOptions()) {
+        if (version < option.Since) continue;
+        const CFastString name = version < 2 && option.FormerName ? option.FormerName : option.Name;
+        if (option.GetCurrent) add("Current" + name, option.GetCurrent(session));
+        add(option.GetCurrent ? "Next" + name : name, option.Get(session));
+    }
     return call.Fault->fault_occurred ? nullptr : all.release();
 }
 
@@ -52,65 +52,113 @@ xmlrpc_value* GetServerOptions(CGameNetwork& session, const SToolCall& call, xml
         xmlrpc_decompose_value(ignored, values, "(i)", &version);
         if (ignored.IsFault()) version = 0;
     }
-    const SServerOptions options = GetVisibleOptions(static_cast<CGameCtnNetwork&>(session), call.Caller);
-    return BuildServerOptionsStruct(call, std::min(u32(version), 2u), options);
+    return BuildServerOptionsStruct(static_cast<CGameCtnNetwork&>(session), call, std::min(u32(version), 2u));
 }
 
-// Reads members that tools may leave out. If one of them is missing, the values of all of them stay as they are.
-template <class... T> void ReadOptionalMembers(xmlrpc_value* values, const SToolMember<T>&... members)
+// What a tool wants of the options that it can set.
+struct SWantedOption {
+    const SServerOption* Option;
+    FOptionValue Value;
+};
+using SServerOptions = std::vector<SWantedOption>;
+
+SServerOptions FillServerOptions(const CGameCtnNetwork& session)
 {
-    CRpcEnv ignored;
-    ReadToolMembers(ignored, values, members...);
+    SServerOptions options;
+    for (const SServerOption& option : ListServerOptions())
+        if (option.Apply) options.push_back({ &option, option.Get(session) });
+    return options;
 }
 
-bool ReadServerOptionsStruct(const SToolCall& call, xmlrpc_value* values, SServerOptions& options)
+bool ReadOption(xmlrpc_env* fault, xmlrpc_value* members, const CFastString& name, FOptionValue& value)
 {
-    double ratio = 0;
-    if (!ReadToolMembers(call, values, SToolMember{ "Name", &options.Name }, SToolMember{ "Comment", &options.Comment },
-                         SToolMember{ "Password", &options.Password },
-                         SToolMember{ "PasswordForSpectator", &options.PasswordForSpectator },
-                         SToolMember{ "NextCallVoteTimeOut", &options.CallVoteTimeOut },
-                         SToolMember{ "CallVoteRatio", &ratio }))
-        return false;
-    options.CallVoteRatio = float(ratio);
-    const auto read = [&](const auto&... members) { ReadOptionalMembers(values, members...); };
-    read(SToolMember{ "IsP2PUpload", &options.IsP2PUpload }, SToolMember{ "IsP2PDownload", &options.IsP2PDownload });
-    read(SToolMember{ "NextMaxPlayers", &options.MaxPlayers.Next },
-         SToolMember{ "NextMaxSpectators", &options.MaxSpectators.Next });
-    read(SToolMember{ "AutoSaveReplays", &options.AutoSaveReplays });
-    read(SToolMember{ "NextLadderMode", &options.LadderMode.Next });
-    read(SToolMember{ "NextVehicleNetQuality", &options.VehicleNetQuality.Next });
-    read(SToolMember{ "RefereePassword", &options.RefereePassword },
-         SToolMember{ "RefereeMode", &options.RefereeMode });
-    read(SToolMember{ "AllowChallengeDownload", &options.AllowMapDownload });
-    read(SToolMember{ "AllowMapDownload", &options.AllowMapDownload });
-    read(SToolMember{ "AutoSaveValidationReplays", &options.AutoSaveValidationReplays });
-    read(SToolMember{ "HideServer", &options.HideServer });
-    read(SToolMember{ "UseChangingValidationSeed", &options.UseChangingValidationSeed.Next });
-    read(SToolMember{ "ClientInputsMaxLatency", &options.ClientInputsMaxLatency });
+    const auto read = [&](auto& each) { return ReadToolMembers(fault, members, SToolMember{ name.c_str(), &each }); };
+    return std::visit(read, value);
+}
+
+// Takes over what a tool has sent, and drops the groups of which something is missing. Returns false if a Required
+// option is missing.
+bool ReadServerOptionsStruct(const SToolCall& call, xmlrpc_value* members, SServerOptions& options)
+{
+    u32 incompleteGroups = 0;
+    for (auto& [option, value] : options) {
+        CRpcEnv ignored, missing;
+        if (option->FormerName) ReadOption(ignored, members, option->FormerName, value);
+        const bool isRequired = option->Group == SServerOption::Required;
+        // only the options of version 0 are set by the name "Next..."
+        const bool isNamedNext = option->GetCurrent && option->Since == 0;
+        const CFastString name = (isNamedNext ? "Next" : "") + CFastString(option->Name);
+        if (ReadOption(isRequired ? call.Fault : missing, members, name, value)) continue;
+        if (isRequired) return false;
+        if (option->Group != SServerOption::Alone) incompleteGroups |= 1u << option->Group;
+    }
+    std::erase_if(options, [&](const SWantedOption& each) { return incompleteGroups >> each.Option->Group & 1; });
     return true;
+}
+
+// Tools get the texts with some letters replaced. If a tool sends a text back as it got it, the server keeps the text
+// with its true letters.
+bool IsSameForTools(const FOptionValue& a, const FOptionValue& b)
+{
+    const auto isSame = [&]<class T>(const T& each) { return MakeSafeForRpc(each) == MakeSafeForRpc(std::get<T>(b)); };
+    return std::visit(isSame, a);
+}
+
+// Applies the options that differ from the present ones, one after the other, until one is refused. Returns the reason
+// for the refusal; the options before the refused one have changed then.
+CFastString ApplyServerOptions(CGameCtnNetwork& session, SServerOptions options, bool asSuperAdmin)
+{
+    const auto isReserved = [](const SServerOption& option) { return option.SetMethod.Level == kRpcSuperAdmin; };
+    std::ranges::stable_sort(
+        options, {}, [&](const SWantedOption& each) { return std::pair(isReserved(*each.Option), each.Option->Turn); });
+    for (const auto& [option, value] : options) {
+        if (IsSameForTools(value, option->Get(session))) continue;
+        if (isReserved(*option) && !asSuperAdmin)
+            return CFastString("Permission denied, could not change ") +
+                   (option->Group == SServerOption::Transfers ? "P2P settings" : option->Name);
+        if (const CFastString refusal = option->Apply(session, value); !refusal.empty()) return refusal;
+    }
+    if (session.MasterServer) session.MasterServer->RequestLiveUpdate();
+    return {};
 }
 
 xmlrpc_value* SetServerOptions(CGameCtnNetwork& session, const SToolCall& call, const SToolStruct& wanted)
 {
     if (IsPlaying(session) && !session.IsHosting) return AnswerTool(call, "Internal server error.");
-    const SServerOptions present = FillServerOptions(session);
-    SServerOptions options = present;
+    SServerOptions options = FillServerOptions(session);
     if (!ReadServerOptionsStruct(call, wanted.Members, options)) return nullptr;
-    // Tools get the texts with some letters replaced. If a tool sends a text back as it got it, the server keeps the
-    // text with its true letters.
-    const auto keep = [&](auto text) {
-        if (MakeSafeForRpc(options.*text) == MakeSafeForRpc(present.*text)) options.*text = present.*text;
+    return AnswerTool(call, ApplyServerOptions(session, std::move(options), call.Caller.Level == kRpcSuperAdmin));
+}
+
+const SServerOption& GetOption(const SToolCall& call)
+{
+    const auto isIt = [&](const SServerOption& option) {
+        return &call.Method == &option.SetMethod || &call.Method == &option.GetMethod;
     };
-    keep(&SServerOptions::Name);
-    keep(&SServerOptions::Comment);
-    keep(&SServerOptions::Password);
-    keep(&SServerOptions::PasswordForSpectator);
-    keep(&SServerOptions::RefereePassword);
-    return AnswerTool(call, ApplyServerOptions(session, options, call.Caller.Level == kRpcSuperAdmin));
+    return *std::ranges::find_if(ListServerOptions(), isIt);
 }
 
 } // namespace
+
+xmlrpc_value* SetOption(CGameNetwork& session, const SToolCall& call, xmlrpc_value* values)
+{
+    auto& server = static_cast<CGameCtnNetwork&>(session);
+    const SServerOption& option = GetOption(call);
+    const auto set = [&]<class T>(const T&) {
+        return RunToolMethod<T>(call, values,
+                                [&](const T& value) { return AnswerTool(call, option.Apply(server, value)); });
+    };
+    return std::visit(set, option.Get(server));
+}
+
+xmlrpc_value* TellOption(CGameNetwork& session, const SToolCall& call, xmlrpc_value*)
+{
+    const auto& server = static_cast<CGameCtnNetwork&>(session);
+    const SServerOption& option = GetOption(call);
+    if (!option.GetCurrent) return BuildOption(call, option.Get(server));
+    const CRpcValue current(BuildOption(call, option.GetCurrent(server))), next(BuildOption(call, option.Get(server)));
+    return BuildRpcValue(call, "{s:V,s:V}", "CurrentValue", current.get(), "NextValue", next.get());
+}
 
 std::span<const SToolMethod> GetServerOptionsStructMethods()
 {

@@ -1,6 +1,5 @@
 #include "game/session/tools/server_settings.h"
 
-#include "core/archive_fields.h"
 #include "game/online/master_server.h"
 #include "game/session/ctn_network.h"
 #include "game/session/file_transfer.h"
@@ -20,40 +19,40 @@ static CFastString Publish(CGameCtnNetwork& session)
     return {};
 }
 
-CFastString ApplyServerName(CGameCtnNetwork& session, const CFastStringInt& name)
+static CFastString ApplyServerName(CGameCtnNetwork& session, const CFastStringInt& name)
 {
     session.GetCtnServerInfo().SetServerName(name);
     session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::All);
     return Publish(session);
 }
 
-CFastString ApplyServerComment(CGameCtnNetwork& session, const CFastStringInt& comment)
+static CFastString ApplyServerComment(CGameCtnNetwork& session, const CFastStringInt& comment)
 {
     session.GetCtnServerInfo().Comment = comment;
     session.ServerInfo->RefreshKind();
     return {};
 }
 
-CFastString ApplyHideServer(CGameCtnNetwork& session, s32 hides)
+static CFastString ApplyHideServer(CGameCtnNetwork& session, s32 hides)
 {
     if (hides < 0 || hides > 2) return "Unknown hideserver value";
     session.GetCtnServerInfo().HideServer = u32(hides);
     return Publish(session);
 }
 
-CFastString ApplyServerPassword(CGameCtnNetwork& session, const CFastString& password)
+static CFastString ApplyServerPassword(CGameCtnNetwork& session, const CFastString& password)
 {
     session.ServerInfo->SetPlayerPassword(password);
     return Publish(session);
 }
 
-CFastString ApplySpectatorPassword(CGameCtnNetwork& session, const CFastString& password)
+static CFastString ApplySpectatorPassword(CGameCtnNetwork& session, const CFastString& password)
 {
     session.ServerInfo->SetSpectatorPassword(password);
     return Publish(session);
 }
 
-CFastString ApplyRefereePassword(CGameCtnNetwork& session, const CFastString& password)
+static CFastString ApplyRefereePassword(CGameCtnNetwork& session, const CFastString& password)
 {
     session.ServerInfo->SetRefereePassword(password);
     return {};
@@ -76,7 +75,7 @@ static CFastString ChangePlaces(CGameCtnNetwork& session, u32& next, s32 count)
     return next == ToPlaces(count) ? "" : ChangeNext(session, next, ToPlaces(count), EServerInfoUpdate::All);
 }
 
-CFastString ApplyNextMaxPlayers(CGameCtnNetwork& session, s32 count)
+static CFastString ApplyNextMaxPlayers(CGameCtnNetwork& session, s32 count)
 {
     FInfo& server = session.GetCtnServerInfo();
     const bool isOther = server.NextMaxPlayerCount != ToPlaces(count);
@@ -88,7 +87,7 @@ CFastString ApplyNextMaxPlayers(CGameCtnNetwork& session, s32 count)
     return ChangePlaces(session, server.NextMaxPlayerCount, count);
 }
 
-CFastString ApplyNextMaxSpectators(CGameCtnNetwork& session, s32 count)
+static CFastString ApplyNextMaxSpectators(CGameCtnNetwork& session, s32 count)
 {
     FInfo& server = session.GetCtnServerInfo();
     const bool isOther = server.NextMaxSpectatorCount != ToPlaces(count);
@@ -97,28 +96,28 @@ CFastString ApplyNextMaxSpectators(CGameCtnNetwork& session, s32 count)
     return ChangePlaces(session, server.NextMaxSpectatorCount, count);
 }
 
-CFastString ApplyP2PUpload(CGameCtnNetwork& session, bool isOn)
+static CFastString ApplyP2PUpload(CGameCtnNetwork& session, bool isOn)
 {
     session.Settings.AllowsUpload = isOn;
     session.FileTransfer->SetUploadEnabled(isOn);
     return {};
 }
 
-CFastString ApplyP2PDownload(CGameCtnNetwork& session, bool isOn)
+static CFastString ApplyP2PDownload(CGameCtnNetwork& session, bool isOn)
 {
     session.Settings.AllowsDownload = isOn;
     session.FileTransfer->SetDownloadEnabled(isOn);
     return {};
 }
 
-CFastString ApplyMapDownload(CGameCtnNetwork& session, bool isAllowed)
+static CFastString ApplyMapDownload(CGameCtnNetwork& session, bool isAllowed)
 {
     session.GetCtnServerInfo().AllowDownload = isAllowed;
     session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::All);
     return {};
 }
 
-CFastString ApplyNextLadderMode(CGameCtnNetwork& session, s32 mode)
+static CFastString ApplyNextLadderMode(CGameCtnNetwork& session, s32 mode)
 {
     if (!session.MasterServer || !session.MasterServer->FindLinkEntry("LadderMatchCreate")) return {};
     if (mode < 0 || mode > 1) return "Ladder mode unknown.";
@@ -126,127 +125,223 @@ CFastString ApplyNextLadderMode(CGameCtnNetwork& session, s32 mode)
                       EServerInfoUpdate::Settings);
 }
 
-CFastString ApplyNextVehicleNetQuality(CGameCtnNetwork& session, s32 qualityForDisplay)
+static CFastString ApplyNextVehicleNetQuality(CGameCtnNetwork& session, s32 qualityForDisplay)
 {
     if (qualityForDisplay < 0 || qualityForDisplay > 1) return "Vehicle NetQuality unknown.";
     return ChangeNext(session, session.GetCtnServerInfo().NextVehicleNetQuality,
                       FInfo::EVehicleNetQuality(qualityForDisplay), EServerInfoUpdate::All);
 }
 
-CFastString ApplyRefereeMode(CGameCtnNetwork& session, s32 mode)
+static CFastString ApplyRefereeMode(CGameCtnNetwork& session, s32 mode)
 {
     if (mode < 0 || mode > 1) return "Unknown mode";
     session.GetCtnServerInfo().ValidationMode = FInfo::EValidationMode(mode);
     return {};
 }
 
-CFastString ApplyNextUseChangingValidationSeed(CGameCtnNetwork& session, bool flagWithoutEffect)
+static CFastString ApplyNextUseChangingValidationSeed(CGameCtnNetwork& session, bool flagWithoutEffect)
 {
     return ChangeNext(session, session.GetCtnServerInfo().NextUsesChangingValidationSeed, flagWithoutEffect,
                       EServerInfoUpdate::Settings);
 }
 
-CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 msWithoutEffect)
+static CFastString ApplyClientInputsMaxLatency(CGameCtnNetwork& session, s32 msWithoutEffect)
 {
     if (msWithoutEffect < -1 || msWithoutEffect > 500) return "MaxLatency must be lower than 500ms.";
     session.GetCtnServerInfo().ClientInputsMaxLatency = msWithoutEffect;
     return {};
 }
 
-CFastString ApplyAutoSaveReplays(CGameCtnNetwork& session, bool isOn)
+static CFastString ApplyAutoSaveReplays(CGameCtnNetwork& session, bool isOn)
 {
     session.GetCtnServerInfo().AutoSaveReplays = isOn;
     return {};
 }
 
-CFastString ApplyAutoSaveValidationReplays(CGameCtnNetwork& session, bool flagWithoutEffect)
+static CFastString ApplyAutoSaveValidationReplays(CGameCtnNetwork& session, bool flagWithoutEffect)
 {
     session.GetCtnServerInfo().AutoSaveValidationReplays = flagWithoutEffect;
     return {};
 }
 
-SServerOptions FillServerOptions(const CGameCtnNetwork& session)
+// A player's machine does not know this setting of somebody else's server, but only whether there is a seed now. The
+// answer is then the same for the present and for the next map.
+static xmlrpc_value* GetUseChangingValidationSeed(CGameCtnNetwork& session, const SToolCall& call)
 {
-    const FInfo& info = session.GetCtnServerInfo();
-    return { .Name = info.ServerName,
-             .Comment = info.Comment,
-             .Password = info.GetPlayerPassword(),
-             .PasswordForSpectator = info.GetSpectatorPassword(),
-             .RefereePassword = info.GetRefereePassword(),
-             .HideServer = s32(info.HideServer),
-             .MaxPlayers = { s32(info.Places.MaxPlayers), s32(info.NextMaxPlayerCount) },
-             .MaxSpectators = { s32(info.Places.MaxSpectators), s32(info.NextMaxSpectatorCount) },
-             .LadderMode = { s32(info.LadderMode), s32(info.NextLadderMode) },
-             .VehicleNetQuality = { s32(info.VehicleNetQuality), s32(info.NextVehicleNetQuality) },
-             .UseChangingValidationSeed = { info.UsesChangingValidationSeed, info.NextUsesChangingValidationSeed },
-             .IsP2PUpload = session.FileTransfer->IsUploadEnabled(),
-             .IsP2PDownload = session.FileTransfer->IsDownloadEnabled(),
-             .LadderServerLimitMax = info.LadderServerLimitMax,
-             .LadderServerLimitMin = info.LadderServerLimitMin,
-             .CallVoteTimeOut = s32(session.VoteRules.TimeOut),
-             .CallVoteRatio = session.VoteRules.DefaultRatio,
-             .AllowMapDownload = info.AllowDownload,
-             .AutoSaveReplays = info.AutoSaveReplays,
-             .AutoSaveValidationReplays = info.AutoSaveValidationReplays,
-             .RefereeMode = s32(info.ValidationMode),
-             .ClientInputsMaxLatency = info.ClientInputsMaxLatency };
+    const FInfo& server = session.GetCtnServerInfo();
+    const bool hasSeed = server.ValidationSeed != 0, knows = session.IsServer;
+    return BuildRpcValue(call, "{s:b,s:b}", "CurrentValue", knows ? server.UsesChangingValidationSeed : hasSeed,
+                         "NextValue", knows ? server.NextUsesChangingValidationSeed : hasSeed);
 }
 
-// A row of the list below. ApplyServerOptions applies the options that have changed, in the order of this list, and
-// stops at the first one that is refused.
-#define OPTION(method, member, apply, ...)                                                                             \
+template <class T> static auto ToOption(const T& value)
+{
+    if constexpr (std::is_enum_v<T> || std::is_same_v<T, u32>)
+        return s32(value);
+    else
+        return value;
+}
+
+#define FROM(...)                                                                                                      \
+    [](const CGameCtnNetwork& session) -> FOptionValue {                                                               \
+        [[maybe_unused]] const FInfo& server = session.GetCtnServerInfo();                                             \
+        return ToOption(__VA_ARGS__);                                                                                  \
+    }
+#define OPTION(name, value, apply, ...)                                                                                \
     {                                                                                                                  \
-        method,                                                                                                        \
-            [](CGameCtnNetwork& session, const SServerOptions& options) { return apply(session, options.member); },    \
-            [](CClassicArchive& archive, SServerOptions& options) { DoField(archive, options.member); }, __VA_ARGS__   \
+        .Name = name, .Get = FROM(value),                                                                              \
+        .Apply =                                                                                                       \
+            [](CGameCtnNetwork& session, const FOptionValue& wanted) {                                                 \
+                [[maybe_unused]] const FInfo& server = session.GetCtnServerInfo();                                     \
+                return apply(session, std::get<decltype(ToOption(value))>(wanted));                                    \
+            },                                                                                                         \
+        __VA_ARGS__                                                                                                    \
     }
 
-std::span<const SServerOption> ListServerOptions()
-{
-    static constexpr const char* kTransfers = "P2P settings";
-    static constexpr SServerOption kOptions[] = {
-        OPTION("SetServerName", Name, ApplyServerName),
-        OPTION("SetServerComment", Comment, ApplyServerComment),
-        OPTION("SetHideServer", HideServer, ApplyHideServer),
-        OPTION("SetServerPassword", Password, ApplyServerPassword),
-        OPTION("SetServerPasswordForSpectator", PasswordForSpectator, ApplySpectatorPassword),
-        OPTION("SetRefereePassword", RefereePassword, ApplyRefereePassword),
-        OPTION("SetLadderMode", LadderMode.Next, ApplyNextLadderMode),
-        OPTION("SetUseChangingValidationSeed", UseChangingValidationSeed.Next, ApplyNextUseChangingValidationSeed),
-        OPTION("SetClientInputsMaxLatency", ClientInputsMaxLatency, ApplyClientInputsMaxLatency),
-        OPTION("SetCallVoteTimeOut", CallVoteTimeOut, SetCallVoteTimeOut),
-        OPTION("SetCallVoteRatio", CallVoteRatio, SetCallVoteRatio),
-        OPTION("AllowMapDownload", AllowMapDownload, ApplyMapDownload),
-        OPTION("SetRefereeMode", RefereeMode, ApplyRefereeMode),
-        OPTION("SetMaxPlayers", MaxPlayers.Next, ApplyNextMaxPlayers, "MaxPlayers"),
-        OPTION("SetMaxSpectators", MaxSpectators.Next, ApplyNextMaxSpectators, "MaxSpectators"),
-        OPTION("EnableP2PUpload", IsP2PUpload, ApplyP2PUpload, kTransfers),
-        OPTION("EnableP2PDownload", IsP2PDownload, ApplyP2PDownload, kTransfers),
-        OPTION("SetVehicleNetQuality", VehicleNetQuality.Next, ApplyNextVehicleNetQuality, "VehicleNetQuality"),
-        OPTION("AutoSaveReplays", AutoSaveReplays, ApplyAutoSaveReplays, "AutoSaveReplays"),
-        OPTION("AutoSaveValidationReplays", AutoSaveValidationReplays, ApplyAutoSaveValidationReplays,
-               "AutoSaveValidationReplays"),
-    };
-    return kOptions;
-}
+// GetServerOptions lists the options in the order of these rows.
+static constexpr SServerOption kOptions[] = {
+    OPTION("Name", server.ServerName, ApplyServerName, .Group = SServerOption::Required, .Turn = 0,
+           .SetMethod = { 77, "SetServerName", "b:s", kRpcAdmin, kServersOnly, SetOption,
+                          "Set a new server name in utf8 format. Only available to Admin." },
+           .GetMethod = { 78, "GetServerName", "s:", kRpcUser, kAnySession, TellOption,
+                          "Get the server name in utf8 format." }),
+    OPTION("Comment", server.Comment, ApplyServerComment, .Group = SServerOption::Required, .Turn = 0,
+           .SetMethod = { 79, "SetServerComment", "b:s", kRpcAdmin, kServersOnly, SetOption,
+                          "Set a new server comment in utf8 format. Only available to Admin." },
+           .GetMethod = { 80, "GetServerComment", "s:", kRpcUser, kAnySession, TellOption,
+                          "Get the server comment in utf8 format." }),
+    OPTION("Password", server.GetPlayerPassword(), ApplyServerPassword, .Group = SServerOption::Required, .Turn = 1,
+           .SetMethod = { 84, "SetServerPassword", "b:s", kRpcAdmin, kServersOnly, SetOption,
+                          "Set a new password for the server. Only available to Admin." },
+           .GetMethod = { 85, "GetServerPassword", "s:", kRpcUser, kAnySession, TellOption,
+                          "Get the server password if called as Admin or Super Admin, else returns if a password is "
+                          "needed or not." }),
+    OPTION("PasswordForSpectator", server.GetSpectatorPassword(), ApplySpectatorPassword,
+           .Group = SServerOption::Required, .Turn = 1,
+           .SetMethod = { 86, "SetServerPasswordForSpectator", "b:s", kRpcAdmin, kServersOnly, SetOption,
+                          "Set a new password for the spectator mode. Only available to Admin." },
+           .GetMethod = { 87, "GetServerPasswordForSpectator", "s:", kRpcUser, kAnySession, TellOption,
+                          "Get the password for spectator mode if called as Admin or Super Admin, else returns if a "
+                          "password is needed or not." }),
+    OPTION("HideServer", server.HideServer, ApplyHideServer, .Since = 1, .Turn = 0,
+           .SetMethod = { 81, "SetHideServer", "b:i", kRpcAdmin, kServersOnly, SetOption,
+                          "Set whether the server should be hidden from the public server list (0 = visible, 1 = "
+                          "always hidden, 2 = hidden from ostrel). Only available to Admin." },
+           .GetMethod = { 82, "GetHideServer", "i:", kRpcUser, kServersOnly, TellOption,
+                          "Get whether the server wants to be hidden from the public server list." }),
+    OPTION("MaxPlayers", server.NextMaxPlayerCount, ApplyNextMaxPlayers, .GetCurrent = FROM(server.Places.MaxPlayers),
+           .Group = SServerOption::Places,
+           .SetMethod = { 88, "SetMaxPlayers", "b:i", kRpcSuperAdmin, kServersOnly, SetOption,
+                          "Set a new maximum number of players. Only available to Admin. Requires a map restart to be "
+                          "taken into account." },
+           .GetMethod = { 89, "GetMaxPlayers", "S:", kRpcUser, kAnySession, TellOption,
+                          "Get the current and next maximum number of players allowed on server. The struct returned "
+                          "contains two fields <i>CurrentValue</i> and <i>NextValue</i>." }),
+    OPTION("MaxSpectators", server.NextMaxSpectatorCount, ApplyNextMaxSpectators,
+           .GetCurrent = FROM(server.Places.MaxSpectators), .Group = SServerOption::Places,
+           .SetMethod = { 90, "SetMaxSpectators", "b:i", kRpcSuperAdmin, kServersOnly, SetOption,
+                          "Set a new maximum number of Spectators. Only available to Admin. Requires a map restart to "
+                          "be taken into account." },
+           .GetMethod = { 91, "GetMaxSpectators", "S:", kRpcUser, kAnySession, TellOption,
+                          "Get the current and next maximum number of Spectators allowed on server. The struct "
+                          "returned contains two fields <i>CurrentValue</i> and <i>NextValue</i>." }),
+    // Transfers also stop without the owner's will, for example while the disk is full. The owner's choice is saved.
+    OPTION("IsP2PUpload", session.FileTransfer->IsUploadEnabled(), ApplyP2PUpload,
+           .GetSaved = FROM(session.Settings.AllowsUpload), .Group = SServerOption::Transfers,
+           .SetMethod = { 92, "EnableP2PUpload", "b:b", kRpcSuperAdmin, kAnySession, SetOption,
+                          "Enable or disable peer-to-peer upload from server. Only available to Admin." },
+           .GetMethod = { 93, "IsP2PUpload", "b:", kRpcUser, kAnySession, TellOption,
+                          "Returns if the peer-to-peer upload from server is enabled." }),
+    OPTION("IsP2PDownload", session.FileTransfer->IsDownloadEnabled(), ApplyP2PDownload,
+           .GetSaved = FROM(session.Settings.AllowsDownload), .Group = SServerOption::Transfers,
+           .SetMethod = { 94, "EnableP2PDownload", "b:b", kRpcSuperAdmin, kAnySession, SetOption,
+                          "Enable or disable peer-to-peer download for server. Only available to Admin." },
+           .GetMethod = { 95, "IsP2PDownload", "b:", kRpcUser, kAnySession, TellOption,
+                          "Returns if the peer-to-peer download for server is enabled." }),
+    OPTION("LadderMode", server.NextLadderMode, ApplyNextLadderMode, .GetCurrent = FROM(server.LadderMode), .Turn = 2,
+           .SetMethod = { 114, "SetLadderMode", "b:i", kRpcAdmin, kServersOnly, SetOption,
+                          "Set a new ladder mode between ladder disabled (0) and forced (1). Only available to Admin. "
+                          "Requires a map restart to be taken into account." },
+           .GetMethod = { 115, "GetLadderMode", "S:", kRpcUser, kAnySession, TellOption,
+                          "Get the current and next ladder mode on server. The struct returned contains two fields "
+                          "<i>CurrentValue</i> and <i>NextValue</i>." }),
+    { .Name = "LadderServerLimitMax", .Get = FROM(server.LadderServerLimitMax), .Since = 1 },
+    { .Name = "LadderServerLimitMin", .Get = FROM(server.LadderServerLimitMin), .Since = 1 },
+    OPTION("VehicleNetQuality", server.NextVehicleNetQuality, ApplyNextVehicleNetQuality,
+           .GetCurrent = FROM(server.VehicleNetQuality),
+           .SetMethod = { 117, "SetVehicleNetQuality", "b:i", kRpcSuperAdmin, kServersOnly, SetOption,
+                          "Set the network vehicle quality to Fast (0) or High (1). Only available to Admin. Requires "
+                          "a map restart to be taken into account." },
+           .GetMethod = { 118, "GetVehicleNetQuality", "S:", kRpcUser, kAnySession, TellOption,
+                          "Get the current and next network vehicle quality on server. The struct returned contains "
+                          "two fields <i>CurrentValue</i> and <i>NextValue</i>." }),
+    OPTION("CallVoteTimeOut", session.VoteRules.TimeOut, SetCallVoteTimeOut,
+           .GetCurrent = FROM(session.VoteRules.TimeOut), .Group = SServerOption::Required,
+           .SetMethod = { 8, "SetCallVoteTimeOut", "b:i", kRpcAdmin, kServersOnly, SetOption,
+                          "Set a new timeout for waiting for votes. A zero value disables callvote. Only available to "
+                          "Admin. Requires a map restart to be taken into account." },
+           .GetMethod = { 9, "GetCallVoteTimeOut", "S:", kRpcUser, kAnySession, TellOption,
+                          "Get the current and next timeout for waiting for votes. The struct returned contains two "
+                          "fields 'CurrentValue' and 'NextValue'." }),
+    OPTION("CallVoteRatio", session.VoteRules.DefaultRatio, SetCallVoteRatio, .Group = SServerOption::Required,
+           .SetMethod = { 10, "SetCallVoteRatio", "b:d", kRpcAdmin, kServersOnly, SetOption,
+                          "Set a new default ratio for passing a vote. Must lie between 0 and 1. Only available to "
+                          "Admin." },
+           .GetMethod = { 11, "GetCallVoteRatio", "d:", kRpcUser, kServersOnly, TellOption,
+                          "Get the current default ratio for passing a vote. This value lies between 0 and 1." }),
+    OPTION("AllowMapDownload", server.AllowDownload, ApplyMapDownload, .FormerName = "AllowChallengeDownload",
+           .SetMethod = { 96, "AllowMapDownload", "b:b", kRpcAdmin, kServersOnly, SetOption,
+                          "Allow clients to download maps from the server. Only available to Admin." },
+           .GetMethod = { 97, "IsMapDownloadAllowed", "b:", kRpcUser, kAnySession, TellOption,
+                          "Returns if clients can download maps from the server." }),
+    OPTION("AutoSaveReplays", server.AutoSaveReplays, ApplyAutoSaveReplays,
+           .SetMethod = { 107, "AutoSaveReplays", "b:b", kRpcSuperAdmin, kAnySession, SetOption,
+                          "Enable the autosaving of all replays (vizualisable replays with all players, but not "
+                          "validable) on the server. Only available to SuperAdmin." }),
+    OPTION("AutoSaveValidationReplays", server.AutoSaveValidationReplays, ApplyAutoSaveValidationReplays, .Since = 1,
+           .SetMethod = { 108, "AutoSaveValidationReplays", "b:b", kRpcSuperAdmin, kAnySession, SetOption,
+                          "Enable the autosaving on the server of validation replays, every time a player makes a new "
+                          "time. Only available to SuperAdmin." },
+           .GetMethod = { 110, "IsAutoSaveValidationReplaysEnabled", "b:", kRpcUser, kAnySession, TellOption,
+                          "Returns if autosaving of validation replays is enabled on the server." }),
+    OPTION("RefereePassword", server.GetRefereePassword(), ApplyRefereePassword, .Group = SServerOption::Referees,
+           .Since = 1, .Turn = 1,
+           .SetMethod = { 130, "SetRefereePassword", "b:s", kRpcAdmin, kServersOnly, SetOption,
+                          "Set a new password for the referee mode. Only available to Admin." },
+           .GetMethod = { 131, "GetRefereePassword", "s:", kRpcUser, kAnySession, TellOption,
+                          "Get the password for referee mode if called as Admin or Super Admin, else returns if a "
+                          "password is needed or not." }),
+    OPTION("RefereeMode", server.ValidationMode, ApplyRefereeMode, .Group = SServerOption::Referees, .Since = 1,
+           .SetMethod = { 132, "SetRefereeMode", "b:i", kRpcAdmin, kServersOnly, SetOption,
+                          "Set the referee validation mode. 0 = validate the top3 players, 1 = validate all players. "
+                          "Only available to Admin." },
+           .GetMethod = { 133, "GetRefereeMode", "i:", kRpcUser, kAnySession, TellOption,
+                          "Get the referee validation mode." }),
+    OPTION("UseChangingValidationSeed", server.NextUsesChangingValidationSeed, ApplyNextUseChangingValidationSeed,
+           .GetCurrent = FROM(server.UsesChangingValidationSeed), .Since = 1, .Turn = 2,
+           .SetMethod = { 134, "SetUseChangingValidationSeed", "b:b", kRpcAdmin, kServersOnly, SetOption,
+                          "Set whether the game should use a variable validation seed or not. Only available to Admin. "
+                          "Requires a map restart to be taken into account." },
+           .GetMethod = { 135, "GetUseChangingValidationSeed", "S:", kRpcUser, kAnySession,
+                          kRun<GetUseChangingValidationSeed>,
+                          "Get the current and next value of UseChangingValidationSeed. The struct returned contains "
+                          "two fields <i>CurrentValue</i> and <i>NextValue</i>." }),
+    OPTION("ClientInputsMaxLatency", server.ClientInputsMaxLatency, ApplyClientInputsMaxLatency, .Since = 2, .Turn = 2,
+           .SetMethod = { 136, "SetClientInputsMaxLatency", "b:i", kRpcAdmin, kServersOnly, SetOption,
+                          "Set the maximum time the server must wait for inputs from the clients before dropping data, "
+                          "or '0' for auto-adaptation. Only used by Borrakvist. Only available to Admin.",
+                          kLaterVersions },
+           .GetMethod = { 137, "GetClientInputsMaxLatency", "i:", kRpcUser, kAnySession, TellOption,
+                          "Get the current ClientInputsMaxLatency. Only used by Borrakvist.", kLaterVersions }),
+};
 #undef OPTION
+#undef FROM
 
-std::vector<u8> WriteServerOption(const SServerOption& option, SServerOptions options)
-{
-    CClassicBufferMemory bytes;
-    CClassicArchive archive(bytes, CClassicArchive::Writes);
-    option.Archive(archive, options);
-    return std::move(bytes.Bytes);
-}
+std::span<const SServerOption> ListServerOptions() { return kOptions; }
 
-CFastString ApplyServerOptions(CGameCtnNetwork& session, const SServerOptions& options, bool asSuperAdmin)
+const SServerOption* FindServerOption(std::string_view setMethod)
 {
-    const SServerOptions now = FillServerOptions(session);
-    for (const SServerOption& option : ListServerOptions()) {
-        if (WriteServerOption(option, options) == WriteServerOption(option, now)) continue;
-        if (option.NameIfSuperAdminOnly && !asSuperAdmin)
-            return CFastString("Permission denied, could not change ") + option.NameIfSuperAdminOnly;
-        if (const CFastString refusal = option.Apply(session, options); !refusal.empty()) return refusal;
-    }
-    return Publish(session);
+    const auto isIt = [&](const SServerOption& each) { return each.Apply && each.SetMethod.Name == setMethod; };
+    const auto found = std::ranges::find_if(kOptions, isIt);
+    return found == std::end(kOptions) ? nullptr : found;
 }

@@ -57,17 +57,6 @@ static xmlrpc_value* GetCurrentCallVote(CGameNetwork& session, const SToolCall& 
                          vote.Parameter);
 }
 
-static xmlrpc_value* GetCallVoteTimeOut(CGameNetwork& session, const SToolCall& call)
-{
-    const u32 timeOut = session.VoteRules.TimeOut;
-    return BuildRpcValue(call, "{s:i,s:i}", "CurrentValue", timeOut, "NextValue", timeOut);
-}
-
-static xmlrpc_value* GetCallVoteRatio(CGameNetwork& session, const SToolCall& call)
-{
-    return xmlrpc_double_new(call, session.VoteRules.DefaultRatio);
-}
-
 static xmlrpc_value* SetRatios(CGameNetwork& session, const SToolCall& call, xmlrpc_value* list)
 {
     std::vector<SGameVoteRules::SRatio> ratios;
@@ -105,16 +94,6 @@ std::span<const SToolMethod> GetVoteMethods()
           "Cancel the current vote. Only available to Admin." },
         { 7, "GetCurrentCallVote", "S:", kRpcUser, kAnySession, kRun<GetCurrentCallVote>,
           "Returns the vote currently in progress. The returned structure is { CallerLogin, CmdName, CmdParam }." },
-        { 8, "SetCallVoteTimeOut", "b:i", kRpcAdmin, kServersOnly, kRun<SetCallVoteTimeOut>,
-          "Set a new timeout for waiting for votes. A zero value disables callvote. Only available to Admin. Requires "
-          "a map restart to be taken into account." },
-        { 9, "GetCallVoteTimeOut", "S:", kRpcUser, kAnySession, kRun<GetCallVoteTimeOut>,
-          "Get the current and next timeout for waiting for votes. The struct returned contains two fields "
-          "'CurrentValue' and 'NextValue'." },
-        { 10, "SetCallVoteRatio", "b:d", kRpcAdmin, kServersOnly, kRun<SetCallVoteRatio>,
-          "Set a new default ratio for passing a vote. Must lie between 0 and 1. Only available to Admin." },
-        { 11, "GetCallVoteRatio", "d:", kRpcUser, kServersOnly, kRun<GetCallVoteRatio>,
-          "Get the current default ratio for passing a vote. This value lies between 0 and 1." },
         { 12, "SetCallVoteRatios", "b:A", kRpcAdmin, kServersOnly, kRun<SetRatios>,
           "Set new ratios for passing specific votes. The parameter is an array of structs {string <i>Command</i>, "
           "double <i>Ratio</i>}, ratio is in [0,1] or -1 for vote disabled. Only available to Admin." },

@@ -89,10 +89,10 @@ float GetCallVoteRatioFor(const CGameNetwork& session, const CFastString& method
     return own ? own->Ratio : session.VoteRules.DefaultRatio;
 }
 
-CFastString SetCallVoteRatio(CGameNetwork& session, double ratio)
+CFastString SetCallVoteRatio(CGameNetwork& session, float ratio)
 {
-    if (!IsVoteRatio(float(ratio))) return "Ratio must be between 0 and 1, or -1";
-    session.VoteRules.DefaultRatio = float(ratio);
+    if (!IsVoteRatio(ratio)) return "Ratio must be between 0 and 1, or -1";
+    session.VoteRules.DefaultRatio = ratio;
     return {};
 }
 

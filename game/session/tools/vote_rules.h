@@ -24,6 +24,6 @@ float GetCallVoteRatioFor(const CGameNetwork& session, const CFastString& method
 void BlockVoteCaller(CGameNetwork& session);
 
 // The SetCallVote functions return why they have refused. Then nothing has changed.
-CFastString SetCallVoteRatio(CGameNetwork& session, double ratio); // for methods without a ratio of their own
+CFastString SetCallVoteRatio(CGameNetwork& session, float ratio); // for methods without a ratio of their own
 CFastString SetCallVoteRatios(CGameNetwork& session, std::vector<SGameVoteRules::SRatio> ratios); // "*": all others
 CFastString SetCallVoteTimeOut(CGameNetwork& session, s32 timeOut);                               // ms; 0: no votes
