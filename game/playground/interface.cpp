@@ -7,7 +7,6 @@
 #include "game/application/flow.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/page_host.h"
-#include "game/clips/clip.h"
 #include "game/hud/control_messages.h"
 #include "game/hud/control_scores.h"
 #include "game/hud/ghost_names.h"
@@ -19,6 +18,7 @@
 #include "game/play_actions.h"
 #include "game/players/terminal.h"
 #include "game/playground/chat.h"
+#include "game/playground/films.h"
 #include "game/playground/interface_script_handler.h"
 #include "game/playground/player_pages.h"
 #include "game/playground/playground.h"
@@ -143,8 +143,6 @@ CGamePlaygroundUIConfig* CGamePlaygroundInterface::GetUIConfig(size_t seat) cons
     return seat < UIConfigs.size() ? UIConfigs[seat].Get() : nullptr;
 }
 
-CGamePodium* CGamePlaygroundInterface::GetPodium() const { return Podium.Get(); }
-
 // Beginning and end of a game, and what the player sees and hears in between.
 
 void CGamePlaygroundInterface::Begin()
@@ -228,6 +226,7 @@ void CGamePlaygroundInterface::Update()
 void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
 {
     if (ui.UISequence != EUISequence::Podium) {
+        if (Podium) m_Playground->GetFilms()->StopPodium();
         Podium = nullptr;
         return;
     }
@@ -237,10 +236,7 @@ void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
         for (const auto& player : m_Playground->Players)
             if (player->Mobil && player->Mobil->SceneMobil)
                 Podium->CelebratingMobils.push_back(player->Mobil->SceneMobil);
-        const auto& terminals = m_Playground->GameTerminals;
-        const CGamePlayer* const own = terminals.empty() ? nullptr : m_Playground->GetTarget(*terminals[0]).ShownPlayer;
-        if (Challenge && Challenge->ClipPodium)
-            Podium->SetClip(*Challenge->ClipPodium, own && own->Mobil ? own->Mobil->GameMobilId : kNoMobil);
+        m_Playground->GetFilms()->PlayPodium();
     }
     Podium->Update(MwGetTime(EMwClock::Game));
 }
@@ -252,7 +248,8 @@ void CGamePlaygroundInterface::ReportSeenSequence(const SGameUIValues& ui) const
 {
     CGamePlayerInfo* const player = m_Playground->GetLocalPlayerInfo();
     const bool isShown = m_Scene && ui.UISequence == EUISequence::Podium;
-    if (!player || player->PlaygroundAux == u32(ui.UISequence) || (isShown && !(Podium && Podium->IsOver()))) return;
+    const bool isOver = Podium && Podium->IsOver() && m_Playground->GetFilms()->IsPodiumOver();
+    if (!player || player->PlaygroundAux == u32(ui.UISequence) || (isShown && !isOver)) return;
     player->PlaygroundAux = u32(ui.UISequence);
     player->MarkChanged();
 }
