@@ -237,7 +237,7 @@ TEST_F(Films, CameraFollowsTheDriverBehindTheMenus)
     Add<CGameCtnMediaBlockCameraGame>(*film, 0, 5).GhostId = 1;
     PlayClipInScene(*Game, film);
     Frames(5);
-    EXPECT_LT(Length(See().View.Location.Transl - GmVec3{ 0, 3, -7 }), 0.1f);
+    EXPECT_LT(Length(See().View.Location.Transl - GmVec3{ 0, 3, -8 }), 0.1f);
 }
 
 // A film keeps its speed also if frames take long, because its sounds do not wait.

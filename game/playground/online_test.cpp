@@ -368,10 +368,10 @@ TEST_F(OnlinePlayground, SpectatorCanFollowAPlayerOrFlyTheCamera)
     Player->WishSpectator = true;
     HostGame(Session);
     const auto getView = [&] { return Game->GameCamera->SceneCamera->GetLocation(); };
-    const GmIso4 before = getView();
     CTestPlayground& running = Play();
     Run(20);
-    EXPECT_EQ(getView(), before) << "nobody is there yet";
+    EXPECT_EQ(getView().Transl, Map->ThumbnailCamera.Position)
+        << "as on the map's picture, because nobody is there yet";
 
     const auto join = [&](CNetMachine<>& guest) -> CGamePlayer* {
         guest.Enable();
