@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/gm/gm_real.h"
+#include "core/log.h"
 #include "system/engine.h"
 #include "system/file_kinds.h"
 
@@ -119,7 +120,9 @@ void CGameDrovalink3dMood::WriteXml(TiXmlElement& element) const
 void CGameDrovalink3dMood::EdDumpToXml()
 {
     CSystemFids* const folder = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetDataFolder() : nullptr;
-    if (folder) SaveToFid(*folder->GetOrCreateFidByPath(u"Drovalink3dMoodDump.xml"));
+    if (!folder) return;
+    if (const SResult saved = SaveToFid(*folder->GetOrCreateFidByPath(u"Drovalink3dMoodDump.xml")); !saved)
+        Log("Drovalink3dMoodDump.xml : " + ToUtf8(saved.Why));
 }
 
 static void Blend(float& out, float from, float to, float t) { out = t * to + (1 - t) * from; }

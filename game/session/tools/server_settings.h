@@ -30,8 +30,8 @@ struct SServerOption {
     EGroup Group = Alone;
     u32 Since = 0;                    // the first version of GetServerOptions that has the option
     const char* FormerName = nullptr; // its name before version 2
-    // SetServerOptions begins with the lowest turn, and with the first row of each turn. Options for the SuperAdmin
-    // alone come last.
+    // SetServerOptions stops at the first option that is refused, so tools can rely on the order: the lowest turn
+    // first, and within a turn the order of the rows. Options for the SuperAdmin alone come last.
     u32 Turn = 3;
     SToolMethod SetMethod = {}, GetMethod = {}; // the settings file names the option by its SetMethod
 };
