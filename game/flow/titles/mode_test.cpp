@@ -207,6 +207,46 @@ TEST_F(ShownMode, ShowsItsTextsOnASplitScreen)
     Leave();
 }
 
+// Two players share one screen, and the mode gets the time limit that they have set in the menus.
+TEST_F(ShownMode, APartyLeadsTwoPlayersToOneScreen)
+{
+    Pages += "\nFrameMultiLocal: Button ButtonOk\nFrameSplitScreenMode: Button CardBack, Button ButtonOk";
+    Start(R"(#Setting PartyTime 5
+        main() {
+            RequestLoadMap();
+            while (!MapLoaded) yield;
+            UIManager.UIAll.StatusMessage = "Until " ^ PartyTime;
+            while (True) yield;
+        })");
+    CreatePlayerProfile(*Game, u"Bob");
+    const CMwNodRef<CGameMenu> menus = Game->Menus->Menus;
+    for (const u32 limit : { 90000, 60000 }) {
+        Game->Menus->ShowPage(EMenuPage::LocalGames);
+        Answer(menus, "ButtonOk");
+        ASSERT_EQ(GetPage(), "FrameSplitScreenMode");
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_EQ(GetPage(), "FrameMultiLocal");
+        Answer(menus, "ButtonOk");
+        Do("MenuSplitScreenMode_OnTeam");
+        EXPECT_TRUE(FindControlByName(menus->GetCurrentFrame(), "ButtonOk")->IsReadOnly) << "there is no such game";
+        Do("MenuSplitScreenMode_OnParty");
+        WriteMember(*Game->Menus, "MenuSplitScreenMode_PartyTime", limit);
+        Answer(menus, "ButtonOk");
+        Press(SDL_SCANCODE_ESCAPE);
+        EXPECT_EQ(GetPage(), "FrameSplitScreenMode") << "it is still a party";
+        for (const char* const button : { "ButtonOk", "ButtonContinue" }) Answer(menus, button);
+        ASSERT_EQ(GetPage(), "FramePlayChallenge2") << GetState();
+        Game->Menus->SelectedChallengeInfo = FindMap(u"Oasis");
+        Choose(EMenuResult::PlayMap);
+        ASSERT_TRUE(IsPlayed()) << GetState();
+        EXPECT_EQ(Game->CurrentPlayground->Players.size(), 2u);
+        EXPECT_EQ(Game->CurrentPlayground->GameTerminals.size(), 1u);
+        const CFastString text = "Until " + std::to_string(limit);
+        EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with(text); }, 600)) << GetState();
+        Leave();
+    }
+}
+
 TEST_F(ShownMode, ShowsItsTextsWhenAnEditedMapIsTried)
 {
     Start();
