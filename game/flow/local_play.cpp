@@ -272,6 +272,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             const auto result = StoreRunResult(app);
             // Saves new records before the players are told of them.
             if (std::ranges::any_of(flow.GetLocalPlayers(), NeedsSave)) app.SaveCurrentProfile();
+            co_await StoreCreatedGhost(app);
             if (result) co_await ShowPlaygroundResult(app, *result);
             // What follows a race by a mode is up to the mode.
             const bool isPlainRace = IsPlayMode(app.LocalGame.Kind) && !rules->HasScript();

@@ -3,11 +3,14 @@
 #include "game/application/flow.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/profiles/local_scores.h"
+#include "game/application/replays.h"
+#include "game/application/translated.h"
 #include "game/editors/editor.h"
 #include "game/flow/quick_save.h"
 #include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/menus/dialog_answers.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/profile.h"
@@ -91,6 +94,15 @@ void StoreValidationRun(CGameCtnApp& app)
     map->IsModified = true;
     editor->OnValidationChanged();
     KeepForCutScenes(*map, *run);
+}
+
+CMwRoutine StoreCreatedGhost(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    const CMwNodRef<CGameCtnGhost> run = FindFinishedRun(app, app.Game.LocalPlayer.Get());
+    if (app.LocalGame.Kind != kLocalGhost || !map || !run) co_return;
+    const SResult saved = SaveCreatedGhost(app, *map, run);
+    if (!saved) co_await ShowMessage(app.BasicDialogs, Translated(u"Could not save the replay!", saved.Why));
 }
 
 void StoreRunForCutScenes(CGameCtnApp& app)

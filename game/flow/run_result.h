@@ -13,4 +13,6 @@ std::optional<SPlaygroundResult> StoreRunResult(CGameCtnApp& app);
 // Takes the time of a run that was driven to validate an edited map as the author's time. The run shows that others can
 // finish the map, too.
 void StoreValidationRun(CGameCtnApp& app);
+// Saves a run that was driven for the ghost editor, so that the cut scenes of the map can show it as a further ghost.
+CMwRoutine StoreCreatedGhost(CGameCtnApp& app);
 void StoreRunForCutScenes(CGameCtnApp& app); // keeps the run if it was driven for the editor of cut scenes

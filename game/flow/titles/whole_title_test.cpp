@@ -206,6 +206,30 @@ TEST_F(WholeTitle, ARunThatIsGivenUpReplacesNoReplay)
     }
 }
 
+// The author of a map drives two cars for its cut scenes, one after the other.
+TEST_F(WholeTitle, CutScenesCanShowAllRunsOfTheGhostEditor)
+{
+    Environment.SaveRaceMap(u"Oasis");
+    Pages += "\nFrameEditors: Button CardGhostEditor\nFramePlayChallenge2: Button CardBack";
+    Dialogs += "\nFrameDialogEditorMTSequences: Button ButtonBack";
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    for (int run = 0; run < 2; ++run) {
+        Game->Menus->ShowPage(EMenuPage::Editors);
+        Answer(Game->Menus->Menus, "CardGhostEditor");
+        ChooseMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+        ASSERT_TRUE(Drive()) << GetState();
+        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+    }
+    Game->Menus->CurrentPage = EMenuPage::Editors;
+    ChooseMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Editor); })) << GetState();
+    Frames(10);
+    static_cast<CGameCtnEditor&>(*Game->Editor.Nod()).SetStatus(EEditorStatus::EditEndRaceReplay);
+    Do("DialogEditCutScenes_OnInGameEdit");
+    EXPECT_EQ(GetTracker().GhostList.size(), 2u);
+}
+
 // At the next start, the program still knows the player and the scores, although the player gave no name when asked for
 // it.
 TEST_F(WholeTitle, KeepsTheScoresOfAPlayerWithoutAName)
