@@ -68,9 +68,9 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
     SGameMenusPlatform* Platform = nullptr;
     CMwNodRef<CGameDrovaTitle> TitleToLaunch; // the title that the menus have chosen; null: the loaded title stays
 
-    // No code fills this list. Menus of titles may name it.
-    CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> ChallengeInfosCampaign;
-
 private:
     CGameCtnCampaign* GetCurrentCampaign() const; // defined in game/menu_pages/solo/campaign_page.cpp
+    const CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>>& ListCampaignMaps() const;
+
+    mutable CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> m_ListedCampaignMaps; // made anew whenever the list is read
 };
