@@ -244,7 +244,7 @@ static CFastStringInt GetPointedToolTip(const CGameInputRouting& input)
 void CGameApp::UpdateSystemOverlay()
 {
     SystemOverlay->ToolTip = LinkHandler->PointedAddress;
-    // Without menus, the pointer is in an editor, which shows tool tips itself.
+    // Editors, which are open without menus, show the tool tips of their buttons themselves.
     if (SystemOverlay->ToolTip.empty() && GetTopMenu()) SystemOverlay->ToolTip = GetPointedToolTip(*InputRouting);
     SystemOverlay->Update(MwGetTime(EMwClock::Computer));
 }

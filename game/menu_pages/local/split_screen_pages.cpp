@@ -151,8 +151,8 @@ void CSplitScreenPages::MenuSplitScreenControlsAndPlayers_OnBack()
     Clean();
     if (m_Form == EForm::Controls && m_Mode == EMode::Coop)
         Menus.ShowPage(EMenuPage::Main);
-    else if (m_Mode != EMode::Party || !ShowModes())
-        ShowForm(EForm::Competition); // sets the mode, too
+    else if (m_Mode != EMode::Party || !ShowModes()) // the form for competitions would end the party mode
+        ShowForm(EForm::Competition);
 }
 
 void CSplitScreenPages::MenuSplitScreenControlsAndPlayers_OnOk()
