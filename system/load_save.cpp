@@ -237,7 +237,7 @@ SResult CSystemArchiveNod::SaveNodToFile(std::u16string_view path, CMwNod& nod, 
 {
     const CMwNodRef<CSystemFid> fid =
         folder ? folder->GetOrCreateFidByPath(path) : CSystemEngine::s_Instance->CreateFidByPath(path);
-    if (!fid) return { u"No file can have this path" };
+    if (!fid) return { u"No file can have this name" };
     SResult saved = SaveNodToFid(*fid, nod, options, ifChanged);
     if (!saved && !fid->Nod && !fid->Exists()) fid->Folder->RemoveFid(*fid);
     return saved;

@@ -49,4 +49,4 @@ using FTitlePackFiles = std::optional<std::span<const STitlePackItem>>;
 // Writes a descriptor into its file, and keeps whatever else others wrote there. `files` replace the files that are
 // listed there; without a value, that list stays. Returns false if the file cannot be written, or if it holds invalid
 // XML: then it stays as it is.
-bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackFiles files = {});
+SResult WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackFiles files = {});

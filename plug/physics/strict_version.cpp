@@ -8,5 +8,5 @@ u32 DoKnownVersion(CClassicArchive& archive, u32 newest)
     u32 version = newest;
     if (CheckChunkVersion(archive, &version)) return version;
     Log(Format("Physics data was saved by a newer program : version %u, known up to %u", version, newest));
-    throw CClassicBufferException{ 2, {} };
+    throw CClassicBufferException{ 2, u"The file was saved by a newer program" };
 }
