@@ -55,7 +55,7 @@ public:
 
 private:
     // Ends the import.
-    [[noreturn]] void Fail(std::u16string_view why) const { throw SResult{ m_MissingCollection + why }; }
+    [[noreturn]] void Fail(const CFastStringInt& why) const { throw SResult{ m_MissingCollection + why }; }
     void Check(const SResult& step) const
     {
         if (!step) Fail(step.Why);

@@ -47,5 +47,5 @@ void Warn(std::u16string_view text) { Warn(ToUtf8(text)); }
 
 void WarnOfFailedWrite(std::u16string_view path, const SResult& failure)
 {
-    Warn("Cannot write " + HostPath(path) + " : " + ToUtf8(failure.Why));
+    Log("Cannot write file " + HostPath(path) + " : " + ToUtf8(failure.Why));
 }
