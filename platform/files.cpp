@@ -349,7 +349,8 @@ SResult CreateFolder(std::u16string_view path)
     if (mkdir(host.c_str(), 0777) == 0) return {};
     SResult failure = GetFailure();
     struct stat status;
-    return stat(host.c_str(), &status) == 0 && S_ISDIR(status.st_mode) ? SResult() : failure;
+    if (stat(host.c_str(), &status) != 0) return failure;
+    return { S_ISDIR(status.st_mode) ? u"" : u"There is a file in place of the folder" };
 }
 
 bool RemoveFolder(std::u16string_view path, bool withContent)

@@ -14,9 +14,9 @@ static SMwNodResult<CGameCtnReplayRecord> LoadReplay(CSystemFid& fid)
     const CAuthorFiles files(&fid, false, packs ? packs->FindFilesUsedBy(fid, false) : CAuthorFiles::FContents());
     const auto file = fid.OpenForReading();
     if (!file) return SResult{ u"The file is missing or cannot be read" };
-    const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromBuffer(*file);
+    const SMwNodResult<CMwNod> nod = CSystemArchiveNod::LoadNodFromBuffer(*file);
     if (auto* const replay = NodAs<CGameCtnReplayRecord>(nod.Get())) return replay;
-    return SResult{ u"The file is damaged, or a newer program has saved it" };
+    return SResult{ nod ? u"The file holds something else" : nod.Why };
 }
 
 static void AddGhosts(CGameCtnReplayRecord& merged, const CGameCtnReplayRecord& replay, CSystemFid& fid)

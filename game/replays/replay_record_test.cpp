@@ -343,7 +343,7 @@ TEST_F(ReplayFiles, CanBeMergedIfTheyHaveTheSameMap)
         u32 GhostCount = 0, EventsDuration = 0;
     } cases[] = {
         { {}, u"Could not load the replay." },
-        { { damaged }, u"The file is damaged, or a newer program has saved it" },
+        { { damaged }, u"The file is damaged" },
         { { first }, u"", 1, 100 },
         { { validation }, u"", 1, 100 },
         { { empty, first, second }, u"", 2, 0 },

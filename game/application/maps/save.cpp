@@ -88,6 +88,7 @@ void ChooseIdentity(const CGameCtnApp& app, CGameCtnChallenge& map, const CSyste
 SResult WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const SMapSave& save)
 {
     const bool wasThere = file.Exists();
+    if (wasThere && IsWriteProtected(file)) return { u"The file is read-only" };
     const CFastStringInt formerName = map.MapName, formerNameWithFolders = GetNameWithFolders(map);
     CFormerIdentity former(map);
     const bool isRenamed = !formerName.empty() && formerName != save.Name;
@@ -116,9 +117,7 @@ CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
     const CMwNodRef<CSystemFid> file = isNamed ? UserFolders().FindFid(kMapsFolder, path, true) : nullptr;
     if (!save.IsSilent && file && !co_await ConfirmOverwrite(dialogs, file, fileName, file == map->Fid))
         co_return false;
-    const SResult saved = !file                                       ? SResult{ u"No file can have this name" }
-                          : file->Exists() && IsWriteProtected(*file) ? SResult{ u"The file is read-only" }
-                                                                      : WriteMap(app, *map, *file, save);
+    const SResult saved = file ? WriteMap(app, *map, *file, save) : SResult{ u"No file can have this name" };
     if (saved) co_return true;
     if (file && file->Folder && !file->Nod && !file->Exists()) file->Folder->RemoveFid(*file);
     co_await ShowMessage(dialogs, Translated(kFailed, saved.Why));

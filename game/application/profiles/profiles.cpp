@@ -79,9 +79,9 @@ static SMwNodResult<CGamePlayerProfile> LoadProfile(const CGameCtnApp& app, CSys
     // the player's own profile.
     if (!EqualsNoCase(fileName.substr(length), kEnding) || FindFile(name, kEnding, false) != &file) return {};
     SMwNodResult<CGamePlayerProfile> profile = LoadNodRefFromFid<CGamePlayerProfile>(file);
-    // Ignores a profile with parts that only a newer program can read, because it could not be saved here.
-    if (profile && file.HoldsMoreThan(*profile)) return SResult{ u"A newer program has saved it" };
     if (!profile) return profile;
+    // Ignores a profile with parts that only a newer program can read, because it could not be saved here.
+    if (file.HoldsMoreThan(*profile)) return SResult{ u"The file was saved by a newer program" };
     profile->ProfileName = name; // a copied file may contain another name
     profile->FileDate = GetFileStatus(file.GetFullFileName()).LastWriteTime;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();

@@ -245,8 +245,8 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     if (dialog->IsCancelled()) co_return;
     const CTemporaryFile written(u"Pack.Kvz");
     SPackRegistration pack;
-    SResult made = areRead ? WritePack(published.Id, destination, files, *written.File, &pack)
-                           : SResult{ u"One of its files cannot be read" };
+    SResult made = { u"One of its files cannot be read" };
+    if (areRead) made = WritePack(published.Id, destination, files, *written.File, &pack);
     SRegistered registered;
     if (made) {
         m_AreExistingUpToDate = false;

@@ -4,6 +4,8 @@
 #include "core/nod.h"
 #include "system/crypto/digest.h"
 
+#include <optional>
+
 class CClassicArchive;
 class CGameCtnNetwork;
 class CGameNetPayload;
