@@ -347,10 +347,9 @@ SResult CreateFolder(std::u16string_view path)
 {
     const std::string host = HostPath(path);
     if (mkdir(host.c_str(), 0777) == 0) return {};
-    SResult failure = GetFailure();
+    SResult failure = errno == EEXIST ? SResult{ u"There is a file in place of the folder" } : GetFailure();
     struct stat status;
-    if (stat(host.c_str(), &status) != 0) return failure;
-    return { S_ISDIR(status.st_mode) ? u"" : u"There is a file in place of the folder" };
+    return stat(host.c_str(), &status) == 0 && S_ISDIR(status.st_mode) ? SResult() : failure;
 }
 
 bool RemoveFolder(std::u16string_view path, bool withContent)
