@@ -11,7 +11,8 @@ struct SMapSave {
     CFastStringInt Folder; // below "Maps\"
     bool IsSilent = false; // nobody is asked anything, and the map still counts as modified
 };
-// Saves the map. Returns false, after a message, if it was not saved. The map then keeps its former name and identity.
+// Saves the map, and tells the user why if that fails. Returns false if it was not saved. The map then keeps its former
+// name and identity.
 CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, SMapSave save);
 
 // Saves the current map for its editor, and asks for a name and a folder.
