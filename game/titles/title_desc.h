@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/id.h"
+#include "platform/result.h"
 
 #include <optional>
 
