@@ -143,9 +143,10 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     CSystemFile target(path, CSystemFile::Replaces);
     if (!zip.Close(&archive)) target.DiscardWrites();
     target.WriteAll(archive.data(), u32(archive.size()));
-    if (const SResult written = target.Close(); !written)
-        throw SResult{ FormatArgs(CClassicI18n::s_Instance.Translate(u"Unable to create zip \"%1\""), { hostPath }) +
-                       u" : " + written.Why };
+    if (const SResult written = target.Close(); !written) {
+        WarnOfFailedWrite(path, written);
+        Fail(u"Unable to create zip \"%1\"", hostPath);
+    }
     return FormatArgs(CClassicI18n::s_Instance.Translate(u"\"%1\" created successfully"), { hostPath });
 }
 

@@ -10,9 +10,9 @@ SResult CImportRun::Save(CMwNod& nod, CSystemFid& target, CMwNodRef<CMwNod>* ref
 {
     if (std::ranges::count(m_Written, &target, &CMwNodRef<CSystemFid>::Get))
         return { FormatArgs("%1 holds another of these files already.", { target.FileName }) };
-    const SResult saved = CSystemArchiveNod::SaveNodToFid(target, nod, kSaveCompressed | kSaveWithoutEditorData, true,
-                                                          referenceToRelease);
-    if (!saved) return { FormatArgs("Cannot write %1. %2", { target.FileName, saved.Why }) };
+    if (!CSystemArchiveNod::SaveNodToFid(target, nod, kSaveCompressed | kSaveWithoutEditorData, true,
+                                         referenceToRelease))
+        return { FormatArgs("Cannot write %1.", { target.FileName }) }; // standard error has the reason
     m_Written.emplace_back(&target);
     return {};
 }

@@ -29,11 +29,10 @@ static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
     }
     CImportRun run;
     for (const CFastStringInt& file : *names) {
-        const SMwNodResult<CSystemFid> item = ImportObject(place + file, run);
-        CFastStringInt message = item.Why;
-        if (item && item->GetRelativePath(*CSystemEngine::s_Instance->GetUserFolder(), &message))
-            message.insert(0, u"Saved ");
-        result.Append(FormatArgs("%1 : %2\r\n", { folder + file, message }), !item);
+        CFastStringInt item;
+        const SResult imported = ImportObject(place + file, run, &item);
+        const CFastStringInt message = imported ? u"Saved " + item : imported.Why;
+        result.Append(FormatArgs("%1 : %2\r\n", { folder + file, message }), !imported);
     }
 }
 

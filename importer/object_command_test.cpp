@@ -11,6 +11,7 @@
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "tests/fixtures.h"
+#include "tests/full_disk.h"
 #include "tests/installation.h"
 #include "tests/program.h"
 #include "tests/sources.h"
@@ -244,6 +245,25 @@ TEST(ObjectCommand, SaysWhyAnItemCannotBeMade)
                              "Kyrel\\Row\\C.fbx : Saved Blocks\\Kyrel\\Row\\C.ObjectInfo.kvz\n");
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/*.dae" }), 0);
     EXPECT_EQ(artist.Output, "");
+}
+
+// The reason goes to standard error, because other programs read the lines on standard output.
+TEST(ObjectCommand, KeepsTheOldItemIfTheDiskIsFull)
+{
+    SArtist artist;
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+    const std::string former = artist.Read("Kyrel/Sub/Rock.ObjectInfo.kvz");
+    artist.Write("Kyrel/Sub/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock" }, 2, 3));
+    const auto expectFailure = [&](const std::string& message, const std::string& file) {
+        const CFullDisk disk(100);
+        EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 1);
+        EXPECT_EQ(artist.Output, "Kyrel\\Sub\\Rock.fbx : " + message + "\n");
+        EXPECT_NE(artist.Errors.find(file + " : File too large"), std::string::npos) << artist.Errors;
+    };
+    expectFailure("Cannot write Rock.ObjectInfo.kvz.", "/Sub/Rock.ObjectInfo.kvz");
+    artist.Write("Kyrel/Sub/Texture/Rock_D.tga", MakeTga(64, 32));
+    expectFailure("Failed to open file for writing: Rock_D.dds", "/Texture/Rock_D.dds");
+    EXPECT_EQ(artist.Read("Kyrel/Sub/Rock.ObjectInfo.kvz"), former);
 }
 
 // An artist is told what an object lacks, and not only that it was saved.

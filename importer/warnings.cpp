@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/text/foreign_text.h"
+#include "platform/files.h"
 
 #include <algorithm>
 #include <set>
@@ -43,3 +44,8 @@ void Warn(std::string_view text)
 }
 
 void Warn(std::u16string_view text) { Warn(ToUtf8(text)); }
+
+void WarnOfFailedWrite(std::u16string_view path, const SResult& failure)
+{
+    Log("Cannot write file " + HostPath(path) + " : " + ToUtf8(failure.Why));
+}
