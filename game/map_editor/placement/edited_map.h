@@ -73,7 +73,8 @@ public:
     CGameCtnBlock* PlaceBlockRaw(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin, const CGameCtnBlock::SPlace& place,
                                  bool withPillars);
     bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow);
-    // called for each block that is placed or removed; for clips and ground, some calls are missing
+    // called for each block that is placed or removed; for clips, and for ground that undo changes, some calls are
+    // missing
     void OnBlockPlacedOrRemoved(const CGameCtnBlock& block, bool isPlaced);
     bool Sweep(ESweep what, const std::vector<GmNat3>& selected); // returns whether anything was removed
 
@@ -89,8 +90,15 @@ public:
 
     // What has changed since the last call of CGameCtnEditorCommon::OnMapModified, which shows the changes.
     struct SChanges {
-        bool Blocks = false, Waypoints = false, Bases = false, Ground = false, OffZone = false;
+        // The hashes of all placed blocks, minus those of all removed ones. So it is 0 again if the same blocks stand
+        // on the map as before.
+        u64 Blocks = 0;
+        bool Items = false; // items were removed
+        bool Waypoints = false, Bases = false, Ground = false, OffZone = false;
     } Changes;
+    // Returns false if an operation on blocks or ground has left the map as it was. This happens, for example, if a
+    // block that had to make way for new ground has come back with its own ground.
+    bool HasChanged() const { return Changes.Blocks != 0 || Changes.Items || !MapExtrasChanges.empty(); }
     SMwBoundMethod<void, std::u16string_view, bool> OnMessage; // shows a message to the user
     void ShowMessage(std::u16string_view text, bool needsTranslation = true) const
     {

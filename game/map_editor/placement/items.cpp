@@ -123,6 +123,7 @@ static u32 RemoveItems(CEditedMap& map, auto isMeant, std::unordered_set<const C
     if (std::ranges::none_of(items, [&](const auto& item) { return isMeant(*item); })) return 0;
     std::optional<CMapExtrasRecorder> change; // created only if the map has ways for characters, to save time
     if (HasWays(*map.Challenge)) change.emplace(map);
+    map.Changes.Items = true;
     const CBodyPathKeeper ways(*map.Challenge);
     return u32(std::erase_if(items, [&](const CMwNodRef<CGameCtnAnchoredObject>& item) {
         if (!isMeant(*item)) return false;

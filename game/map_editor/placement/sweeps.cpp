@@ -73,10 +73,12 @@ static bool SweepTerrain(CEditedMap& map)
     if (targets.empty() || !collection.DefaultZoneVoidFrontier) return false;
     flat->AddZone(*collection.DefaultZoneVoidFrontier);
     flat->SetCurrentZone(collection.DefaultZone.Get(), 0, kNorth);
-    const CReplacedBlocksRestorer replaced(map);
-    if (!ApplyTerrainTargets(map, targets)) return false;
-    FixTransitions(map);
-    return true;
+    {
+        const CReplacedBlocksRestorer replaced(map);
+        if (!ApplyTerrainTargets(map, targets)) return false;
+        FixTransitions(map);
+    }
+    return map.HasChanged();
 }
 
 static bool SweepOffZone(CEditedMap& map)

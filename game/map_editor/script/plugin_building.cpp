@@ -102,7 +102,9 @@ template <bool noDestruction> bool CPluginBuilding::PlaceBlock(CGameCtnBlockInfo
     if (!CanPlaceBlock<noDestruction>(model, coord, dir, onGround, variant)) return false;
     std::optional<CPreviewHider> withoutPreview;
     if (model->IsTerrain()) withoutPreview.emplace(*m_Editor);
-    return Report(m_Editor->Map.PlaceBlock(*model, *GetCell(coord), dir, noDestruction));
+    const bool isThere = m_Editor->Map.PlaceBlock(*model, *GetCell(coord), dir, noDestruction);
+    Report(isThere && m_Editor->Map.HasChanged()); // a road may have been there before
+    return isThere;
 }
 
 CGameCtnBlock* CPluginBuilding::GetBlock(GmInt3 coord) const

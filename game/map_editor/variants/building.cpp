@@ -89,7 +89,11 @@ void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
     const u32 dir = m_Event.CursorTo.Yaw.Dir;
     const SBlockPlacementCheck check = m_Editor.Map.CanPlaceBlock(model, m_Cell, dir, false);
     if (!check.CanPlace) return Refuse(check.Reason);
-    if (m_Editor.Map.PlaceBlock(model, m_Cell, dir)) return CommitChange(kPlaced);
+    if (m_Editor.Map.PlaceBlock(model, m_Cell, dir)) {
+        // A road may be there already. The placing key stays held, so that the user can draw on from this road.
+        if (m_Editor.Map.HasChanged()) CommitChange(kPlaced);
+        return;
+    }
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
     CFastStringInt reason;
     if (variant && variant->BlockUnitInfos.empty()) ::Refuse(&reason, u"This block cannot be placed on the ground.");
@@ -256,5 +260,6 @@ bool CEditRequest::DeleteAllBlocksInCell()
     bool isDone = false;
     for (const auto& block : blocks)
         isDone |= !IsBlockFixed(m_Editor.Map, *block) && m_Editor.Map.RemoveBlockRaw(*block, false, false);
+    FixTransitions(m_Editor.Map);
     return isDone;
 }
