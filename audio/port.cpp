@@ -38,7 +38,7 @@ MW_CLASS_TABLE(CAudioPort) = {
         NODE(CurBalance, CPlugAudioBalance, .Access = kRead),
         FIELD(CurSoundVolumeRms, .Access = kRead),
         FIELD(CurSoundHdrCorrection, .Access = kRead),
-        FIELD(IsCapturing, .Access = kRead),
+        FIELD(IsCapturing, SET(SetIsCapturing)),
         NODE(CapturedFileSnds, CPlugFileSnd, .Access = kRead),
         FIELD(MuteAllSoundsExpectThis),
         ACTION(EdRefreshAllSounds),

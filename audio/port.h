@@ -7,6 +7,7 @@ class CAudioBufferKeeper;
 class CHmsListener;
 class CMwCmdFastCall;
 class CPlugAudioBalance;
+class CPlugAudioEnvironment;
 class CSystemConfig;
 class CSystemFid;
 struct SPlugAudioBalanceGroup;
@@ -114,8 +115,7 @@ protected:
     virtual std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound);
     virtual CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file);
     virtual u32 GetMaxHeardSounds() const { return 256; }
-    // Called in each frame with the first AudioEnvironment that a listener has, or with null if no listener has one.
-    virtual void UpdateEnvironment(const CPlugAudioEnvironment*, float /*seconds*/) {}
+    virtual void SetReverb(const CPlugAudioEnvironment&) {} // called when the values of CurrentEnvironment have changed
     // If `true`, RenderStep() mixes the samples, for a capture or a fixed time. Otherwise the device plays them as time
     // passes.
     virtual void SetRendersInSteps(bool) {}
@@ -125,6 +125,7 @@ protected:
     static constexpr u32 kSamplesPerSec = 44100;
     u32 IsCapturing = 0;
     CFastBuffer<CMwNodRef<CAudioBufferKeeper>> BufferKeepers;
+    CMwNodRef<CPlugAudioEnvironment> CurrentEnvironment; // null while the listeners are in the open
 
 private:
     static constexpr float kLongestBalance = 1e6f; // in seconds
@@ -144,13 +145,19 @@ private:
     void UpdateSources();
     void UpdateSource(CHmsSoundSource& source);
     void PlaySource(CHmsSoundSource& source);
+    void StartSound(CHmsSoundSource& source, CMwNodLink<CAudioSound>& link, CPlugSound* resource,
+                    EAudioBalanceGroup group);
+    CPlugSound* GetMainSound(const CHmsSoundSource& source) const;
     void UpdateBalance(u32 now);
+    void UpdateEnvironment(float seconds);
     void UpdateFade(CAudioSound& sound, float seconds);
     float GetGainWithoutDistance(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const;
+    bool IsFocused(u32 audioGroupId) const;
     const SPlugAudioBalanceGroup* FindBalance(const CAudioSound& sound) const;
     const CHmsListener* FindNearestListener(const CAudioSound& sound, GmVec3* relativePosition) const;
     SMixedSound ComputeMix(CAudioSound& sound);
     void DropUnusedKeepers();
+    void SetIsCapturing(u32 isCapturing) { isCapturing ? StartCapture({}) : StopCapture(); }
 
     u32 GetNbMaxSounds() const { return GetMaxHeardSounds(); }
     CFastString GetEstimatedVolume() const;

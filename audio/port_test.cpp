@@ -342,6 +342,47 @@ TEST_F(HeardScene, SoundsUseTheirConeRelativePosAndSubSources)
     EXPECT_TRUE(Port->Sounds.empty());
 }
 
+TEST_F(HeardScene, ARiverIsHeardFromItsNearestPoint)
+{
+    GmIso4 place;
+    place.RotateY(kPi / 2); // the river runs along the x axis of its source, which now is the z axis
+    place.Transl.z = 50;
+    for (const auto& [length, distance] : { std::pair(0.f, 50.f), { 20, 40 }, { 200, 0 }, { -20, 50 }, { NAN, 50 } }) {
+        Source->VolumicSize = { length, 0, 0 };
+        Play(*Second, place);
+        EXPECT_NEAR(Source->AudioSoundMain->Distance, distance, 1e-4f) << length;
+    }
+}
+
+TEST_F(HeardScene, BalanceDecidesHowFarSoundsCarry)
+{
+    const float loud = Play(*Second, {});
+    const CMwNodRef<CPlugAudioBalance> balance = new CPlugAudioBalance, other = new CPlugAudioBalance;
+    balance->RolloffFactor = 0;
+    Port->PushBalance(balance.Get());
+    EXPECT_FLOAT_EQ(Play(*Second, { {}, { 0, 0, 100 } }), loud);
+    Port->TriggerBalance(other.Get());
+    EXPECT_FLOAT_EQ(Play(*Second, { {}, { 0, 0, 100 } }), loud) << "`other` changes nothing, because its factor is 1";
+}
+
+// A car can have another sound for the player who drives it. The sound changes when the camera goes to another car.
+TEST_F(HeardScene, AFollowedObjectPlaysItsFocusedSound)
+{
+    Second->IsLooping = true;
+    Second->Exprimental_FocusedSound = MakeResource(1000);
+    Second->Exprimental_FocusedSound->IsLooping = true;
+    Source->AudioGroupId = 7;
+    Ear->AudioGroupIdOfInterrest = 8;
+    Play(*Second, {});
+    for (const u32 followed : { 8, 7, 8 }) {
+        Ear->AudioGroupIdOfInterrest = followed;
+        Port->AdvanceFixedTime(10);
+        EXPECT_EQ(Source->AudioSoundMain->PlugSound == Second, followed == 8);
+        EXPECT_TRUE(Source->AudioSoundMain->IsActuallyPlaying());
+        EXPECT_EQ(Port->Sounds.size(), 1u);
+    }
+}
+
 TEST_F(HeardScene, DistanceDecidesWhichRecordingPlays)
 {
     const CMwNodRef<CPlugSoundMulti> multi = new CPlugSoundMulti;

@@ -39,29 +39,41 @@ static void Follow(CAudioSound& sound, const CHmsSoundSource& source)
     sound.CopyFurtherValues(source);
 }
 
+// Plays `resource` for the source, as one of its sounds. `link` holds that sound.
+void CAudioPort::StartSound(CHmsSoundSource& source, CMwNodLink<CAudioSound>& link, CPlugSound* resource,
+                            EAudioBalanceGroup group)
+{
+    if (!link || link->PlugSound.Get() != resource) {
+        DestroySound(link.Get());
+        link = CreateSound(resource, group, source.AudioGroupId, source.UseLowQuality);
+    }
+    if (!link) return;
+    link->HmsSoundSource = &source;
+    link->BelongsToSource = true;
+    link->Fade = {}; // the sound may have been fading out
+    Follow(*link, source);
+    link->Play();
+    source.IsBusy = true;
+}
+
+// Returns the sound of the source's resource, or the one that the resource has for an object that a listener follows.
+CPlugSound* CAudioPort::GetMainSound(const CHmsSoundSource& source) const
+{
+    CPlugSound* const focused = source.PlugSound->Exprimental_FocusedSound.Get();
+    return focused && IsFocused(source.AudioGroupId) ? focused : source.PlugSound.Get();
+}
+
 void CAudioPort::PlaySource(CHmsSoundSource& source)
 {
     constexpr size_t kMaxSubSounds = 16;
-    const auto start = [&](CMwNodLink<CAudioSound>& link, CPlugSound* resource, EAudioBalanceGroup group) {
-        if (!link || link->PlugSound.Get() != resource) {
-            DestroySound(link.Get());
-            link = CreateSound(resource, group, source.AudioGroupId, source.UseLowQuality);
-        }
-        if (!link) return;
-        link->HmsSoundSource = &source;
-        link->BelongsToSource = true;
-        link->Fade = {}; // the sound may have been fading out
-        Follow(*link, source);
-        link->Play();
-        source.IsBusy = true;
-    };
     const CMwNodRef<CPlugSound> sound = source.PlugSound;
-    start(source.AudioSoundMain, sound.Get(), source.BalanceGroup);
-    start(source.AudioSoundBacking, sound->BackingSound.Get(), EAudioBalanceGroup::BackingDirect);
+    StartSound(source, source.AudioSoundMain, GetMainSound(source), source.BalanceGroup);
+    StartSound(source, source.AudioSoundBacking, sound->BackingSound.Get(), EAudioBalanceGroup::BackingDirect);
     const size_t count = std::min(sound->SubSources.size(), kMaxSubSounds);
     for (size_t i = count; i < source.SubSounds.size(); ++i) DestroySound(source.SubSounds[i].Get());
     source.SubSounds.resize(count);
-    for (size_t i = 0; i < count; ++i) start(source.SubSounds[i], sound->SubSources[i].Get(), source.BalanceGroup);
+    for (size_t i = 0; i < count; ++i)
+        StartSound(source, source.SubSounds[i], sound->SubSources[i].Get(), source.BalanceGroup);
 }
 
 void CAudioPort::UpdateSource(CHmsSoundSource& source)
@@ -74,6 +86,11 @@ void CAudioPort::UpdateSource(CHmsSoundSource& source)
         if (stops) FadeOut(sound.Get(), sound->PlugSound->FadeStopDuration);
         if (sound->IsPlaying()) Follow(*sound, source);
     });
+    // A listener may begin or cease to follow the source while an endless sound plays, such as that of an engine.
+    const CAudioSound* const main = source.AudioSoundMain.Get();
+    if (main && main->IsEndless() && !main->Fade.StopsAtEnd && source.PlugSound &&
+        source.PlugSound->Exprimental_FocusedSound && main->PlugSound.Get() != GetMainSound(source))
+        StartSound(source, source.AudioSoundMain, GetMainSound(source), source.BalanceGroup);
 }
 
 static void Blend(SPlugAudioBalanceGroup& group, const SPlugAudioBalanceGroup& other, auto blend)
@@ -109,6 +126,7 @@ void CAudioPort::UpdateBalance(u32 now)
             Blend(CurBalance->Others[i], from.Others[i], blend);
         }
         blend(CurBalance->SceneVolume, from.SceneVolume);
+        blend(CurBalance->RolloffFactor, from.RolloffFactor);
     };
     if (base) add(*base, true, 1);
     for (const STriggeredBalance& entry : m_TriggeredBalances) {
@@ -122,9 +140,32 @@ void CAudioPort::UpdateBalance(u32 now)
     }
 }
 
+// Blends from one environment to the next within about a second. If no listener has an environment, the listeners are
+// in the open at once.
+void CAudioPort::UpdateEnvironment(float seconds)
+{
+    const auto imposing = std::ranges::find_if(
+        HmsListeners, [](const CMwNodLink<CHmsListener>& listener) { return listener && listener->AudioEnvironment; });
+    if (imposing == HmsListeners.end()) return void(CurrentEnvironment = nullptr);
+    const bool isFirst = !CurrentEnvironment;
+    if (isFirst) CurrentEnvironment = new CPlugAudioEnvironment;
+    const float rate = isFirst ? 1 : std::min(seconds * 3, 1.f);
+    if (CurrentEnvironment->BlendTowards(*(*imposing)->AudioEnvironment, rate) || isFirst)
+        SetReverb(*CurrentEnvironment);
+}
+
 static EAudioBalanceGroup GroupOf(const CAudioSound& sound)
 {
     return sound.BalanceGroup == EAudioBalanceGroup::Auto ? sound.PlugSound->BalanceGroup : sound.BalanceGroup;
+}
+
+// Returns true if a listener follows the object with these sounds, or follows no object.
+bool CAudioPort::IsFocused(u32 audioGroupId) const
+{
+    return std::ranges::any_of(HmsListeners, [&](const CMwNodLink<CHmsListener>& listener) {
+        const u32 wanted = listener ? listener->AudioGroupIdOfInterrest : 0;
+        return listener && (wanted == CHmsSoundSource::kNone || wanted == audioGroupId);
+    });
 }
 
 // Returns null if no balance applies to the sound.
@@ -132,11 +173,7 @@ const SPlugAudioBalanceGroup* CAudioPort::FindBalance(const CAudioSound& sound) 
 {
     const u32 index = CPlugAudioBalance::IndexOf(GroupOf(sound));
     if (!CurBalance || index >= CPlugAudioBalance::kGroupCount) return nullptr;
-    const bool isFocused = std::ranges::any_of(HmsListeners, [&](const CMwNodLink<CHmsListener>& listener) {
-        const u32 wanted = listener ? listener->AudioGroupIdOfInterrest : 0;
-        return listener && (wanted == CHmsSoundSource::kNone || wanted == sound.AudioGroupId);
-    });
-    return isFocused ? &CurBalance->Focused[index] : &CurBalance->Others[index];
+    return IsFocused(sound.AudioGroupId) ? &CurBalance->Focused[index] : &CurBalance->Others[index];
 }
 
 float CAudioPort::GetGainWithoutDistance(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const
@@ -158,6 +195,21 @@ float CAudioPort::GetGainWithoutDistance(const CAudioSound& sound, const SPlugAu
            (isMusic ? std::min(MusicVolume, MaxMusicVolume) : SoundVolume);
 }
 
+// Returns the place from which an ear at `ear` hears the sound. A source with a VolumicSize, such as a river, fills a
+// box around the sound, and is heard from the nearest point of the box.
+static GmVec3 GetHeardPlace(const CAudioSound& sound, const GmVec3& ear)
+{
+    const CHmsSoundSource* const source = sound.HmsSoundSource.Get();
+    if (!source || source->VolumicSize == GmVec3()) return sound.Position;
+    const auto clamp = [](float offset, float size) {
+        const float reach = size > 0 && std::isfinite(size) ? size / 2 : 0;
+        return ClampReal(offset, -reach, reach);
+    };
+    const GmVec3 offset = (ear - sound.Position).MultMat3Transposed(source->Location), &size = source->VolumicSize;
+    GmVec3 nearest = { clamp(offset.x, size.x), clamp(offset.y, size.y), clamp(offset.z, size.z) };
+    return sound.Position + nearest.MultMat3(source->Location);
+}
+
 // Returns the listener nearest to the sound, and sets `relativePosition` to where that listener hears it. Returns null
 // if nobody listens in the zone of the sound's source.
 const CHmsListener* CAudioPort::FindNearestListener(const CAudioSound& sound, GmVec3* relativePosition) const
@@ -166,7 +218,7 @@ const CHmsListener* CAudioPort::FindNearestListener(const CAudioSound& sound, Gm
     *relativePosition = sound.Position;
     for (const CMwNodLink<CHmsListener>& listener : HmsListeners) {
         if (!listener || (sound.HmsSoundSource && sound.HmsSoundSource->Zone != listener->Zone)) continue;
-        const GmVec3 heard = GmVec3(sound.Position).InverseTransform(listener->Location);
+        const GmVec3 heard = GetHeardPlace(sound, listener->Location.Transl).InverseTransform(listener->Location);
         if (nearest && SquaredLength(heard) >= SquaredLength(*relativePosition)) continue;
         nearest = listener.Get();
         *relativePosition = heard;
@@ -193,13 +245,30 @@ static float GetConeGain(const CPlugSound& resource, GmVec3 direction, GmVec3 to
     return 1 + (resource.ConeOutsideAttenuation - 1) * share;
 }
 
-// Works out from where the sound is heard, how loud, and at which pitch.
+// Returns how much of a sound the room reverberates.
+static SAudioFilter GetReverb(const CPlugAudioEnvironment& room, EAudioRoomFx send)
+{
+    const SAudioFilter sends[] = {
+        { 0, 0 },
+        { room.RoomFxLowGain, room.RoomFxLowGainHF },
+        { room.RoomFxMidGain, room.RoomFxMidGainHF },
+        { room.RoomFxHighGain, room.RoomFxHighGainHF },
+        { room.RoomFxMusicGain, room.RoomFxMusicGainHF },
+        { room.RoomFxUIGain, room.RoomFxUIGainHF },
+    };
+    return sends[u32(send) < std::size(sends) ? u32(send) : 0];
+}
+
+// Works out from where the sound is heard, how loud, how bright, and at which pitch.
 CAudioPort::SMixedSound CAudioPort::ComputeMix(CAudioSound& sound)
 {
     const CPlugSound& resource = *sound.PlugSound;
     const SPlugAudioBalanceGroup* const balance = FindBalance(sound);
     SAudioVoiceMix mix = { .Gain = GetGainWithoutDistance(sound, balance),
                            .Pitch = std::max(sound.Pitch * resource.Pitch * (balance ? balance->Pitch : 1), 0.f) };
+    const CPlugAudioEnvironment* const room = CurrentEnvironment.Get();
+    if (room) mix.Reverb = GetReverb(*room, resource.RoomFxSend);
+    if (room && resource.UseLowPassFilter) mix.Direct = { room->LowPassGain, room->LowPassGainHF };
     if (resource.Mode < EPlugSoundMode::In3d) {
         const float pan = ClampReal(sound.Pan, -1, 1);
         mix.Position = { -pan, 0, std::sqrt(1 - pan * pan) }; // negative, because x points to the left
@@ -211,14 +280,21 @@ CAudioPort::SMixedSound CAudioPort::ComputeMix(CAudioSound& sound)
             mix.Gain *= GetConeGain(resource, sound.Direction, listener->Location.Transl - sound.Position);
         }
         const bool hasDoppler = resource.EnableDoppler && !SettingDisableDoppler;
-        mix.Velocity *= hasDoppler ? resource.DopplerFactor * (balance ? balance->DopplerFactor : 1) : 0;
+        mix.Velocity *= hasDoppler ? resource.DopplerFactor * (balance ? balance->DopplerFactor : 1) *
+                                         (room ? room->DopplerFactor : 1)
+                                   : 0;
         if (sound.HmsSoundSource && !listener) mix.Gain = 0; // nobody listens in the zone of the source
 
         const float reference = std::max(resource.RefDistance * (balance ? balance->DistanceFactor : 1), 0.001f);
-        const float rolloff = resource.RolloffFactor * (balance ? balance->RolloffFactor : 1);
+        const float rolloff = resource.RolloffFactor * (balance ? balance->RolloffFactor : 1) *
+                              (CurBalance ? CurBalance->RolloffFactor : 1);
         const float way = ClampReal(distance, reference, std::max(resource.MaxDistanceOmni, reference));
         mix.Gain *= reference / (reference + rolloff * (way - reference));
         if (resource.VolumeFromDistance) mix.Gain *= resource.VolumeFromDistance->Evaluate(distance);
+        constexpr float kHighGainPerMetre = 0.994f; // air takes 0.05 dB of the high tones away for each metre
+        mix.Direct.HighGain *=
+            std::pow(kHighGainPerMetre, ClampReal(resource.AirAbsorptionFactor, 0, 10) * (way - reference));
+        mix.Reverb.Gain *= way / (reference + ClampReal(resource.RoomRolloffFactor, 1, 10) * (way - reference));
         sound.Distance = distance;
     }
     const float priority = mix.Gain * resource.Priority * sound.PriorityAdjustement;
@@ -245,9 +321,7 @@ void CAudioPort::Update()
     const float seconds = float(ms) / 1000;
     UpdateSources();
     UpdateBalance(now);
-    const auto imposing = std::ranges::find_if(
-        HmsListeners, [](const CMwNodLink<CHmsListener>& listener) { return listener && listener->AudioEnvironment; });
-    UpdateEnvironment(imposing == HmsListeners.end() ? nullptr : (*imposing)->AudioEnvironment.Get(), seconds);
+    UpdateEnvironment(seconds);
 
     for (size_t i = 0; i < Sounds.size(); ++i) // by index, because OnFrame() may start other sounds
         if (const CMwNodRef<CAudioSound> sound = Sounds[i]; sound->IsPlaying()) sound->OnFrame(seconds);

@@ -11,10 +11,17 @@ struct SAudioTrack {
     float Gain = 1, Pitch = 1;
 };
 
+// How much of a sound is left on one of its ways to the listener. HighGain is a further factor for the high tones.
+struct SAudioFilter {
+    float Gain = 1, HighGain = 1;
+};
+
 // How a sound is heard now.
 struct SAudioVoiceMix {
     float Gain = 0, Pitch = 1;
     GmVec3 Position = {}, Velocity = {}; // from the listener: x to the left, z ahead
+    SAudioFilter Direct = {};            // for what comes straight from the sound
+    SAudioFilter Reverb = { 0, 0 };      // for what the room around the listener reverberates
     bool IsHeard = false;                // false if the sound is silent, or if too many others are more important
 };
 

@@ -20,5 +20,14 @@ public:
         return part ? part->Budget : nullptr;
     }
 
+    // If the content of a file needs more bytes than the file has, takes the difference from a budget: that of the data
+    // that `buffer` came inside, or else one for a file of this size. Returns false if the budget does not allow it.
+    static bool TakeWhatGrows(const CClassicBuffer& buffer, u64 fileSize, u64 contentSize)
+    {
+        const std::shared_ptr<CFileBudget> ofWhole = Find(buffer);
+        CFileBudget own(fileSize);
+        return contentSize <= fileSize || (ofWhole ? *ofWhole : own).Take(contentSize - fileSize);
+    }
+
     const std::shared_ptr<CFileBudget> Budget;
 };

@@ -60,9 +60,10 @@ static std::vector<u8> PackSolid(CPlugSolid& solid)
 // Warns the artist if the game will not read a file or a part of it, or may not offer the skin because of the file.
 static void CheckFile(CSystemFid& file, CClassicBuffer& content)
 {
+    constexpr const char* kPictures[] = { ".dds", ".tga", ".jpg", ".jpeg", ".png" };
     constexpr const char* kOthers[] = { ".kvz", ".txt", ".xml", ".wav", ".ogg" };
     const auto isOf = [&](const char* ending) { return StringIntEndsWithNoCase(file.FileName, ending); };
-    if (std::ranges::any_of(kPictureEndings, isOf)) {
+    if (std::ranges::any_of(kPictures, isOf)) {
         // Pictures on cars need mipmaps, so that they also look well from afar. The game may refuse a skin without
         // them.
         const std::optional<SPlugImgLayout> picture = CheckPicture(file, content);

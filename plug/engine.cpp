@@ -1,5 +1,6 @@
 #include "plug/engine.h"
 
+#include "plug/file/file_png.h"
 #include "plug/font/font.h"
 #include "plug/resource.h"
 #include "system/fid_parameters.h"
@@ -20,7 +21,7 @@ static const CSystemFileKindRegistration s_FileKinds[] = {
     { ".tga", ClassIdOf<CPlugFileTga> },
     { ".jpg", ClassIdOf<CPlugFileJpg> },
     { ".jpeg", ClassIdOf<CPlugFileJpg> },
-    { ".png", 0x09109000 },
+    { ".png", ClassIdOf<CPlugFilePng> },
     { ".webp", 0x0910A000 },
     { ".hdr", 0x0910B000 },
     { ".exr", 0x090AD000 },

@@ -8,8 +8,11 @@
 // as they are.
 class CPlainCodec {
 public:
-    explicit CPlainCodec(EImageCodec codec) : m_Hooks(SImageCodecHooks::Of(codec)) { m_Hooks = { Encode, Decode }; }
-    ~CPlainCodec() { m_Hooks = {}; }
+    explicit CPlainCodec(EImageCodec codec) : m_Hooks(SImageCodecHooks::Of(codec)), m_Former(m_Hooks)
+    {
+        m_Hooks = { Encode, Decode };
+    }
+    ~CPlainCodec() { m_Hooks = m_Former; }
 
     static std::vector<u8> Encode(const CPlugFileImg& image, u32)
     {
@@ -29,4 +32,5 @@ public:
 
 private:
     SImageCodecHooks& m_Hooks;
+    const SImageCodecHooks m_Former;
 };

@@ -142,22 +142,9 @@ void COalAudioPort::SetRendersInSteps(bool inSteps)
     if (!OpenDevice(inSteps) && inSteps) OpenDevice(false);
 }
 
-// Blends from one environment to the next within about a second. If `environment` is null, the listener is in the open
-// at once.
-void COalAudioPort::UpdateEnvironment(const CPlugAudioEnvironment* environment, float seconds)
+void COalAudioPort::SetReverb(const CPlugAudioEnvironment& environment)
 {
-    const bool isFirst = environment && !CurrentEnvironment;
-    if (!environment) CurrentEnvironment = nullptr;
-    if (!m_Room || !environment) return;
-    if (isFirst) CurrentEnvironment = new CPlugAudioEnvironment;
-    const bool hasChanged = CurrentEnvironment->BlendTowards(*environment, isFirst ? 1 : std::min(seconds * 3, 1.f));
-    if (hasChanged || isFirst) m_Room->Set(*CurrentEnvironment);
-}
-
-void COalAudioPort::ConnectToRoom(u32 source, EAudioRoomFx send) const
-{
-    // Without an environment, the listener is in the open.
-    if (m_Room) m_Room->Connect(source, CurrentEnvironment ? send : EAudioRoomFx::None);
+    if (m_Room) m_Room->SetReverb(environment);
 }
 
 void COalAudioPort::RenderStep(u32 ms)

@@ -16,7 +16,7 @@ class COalAudioPort : public CAudioPort {
     bool Init();
 
     const SOal& GetLibrary() const { return *m_Oal; }
-    void ConnectToRoom(u32 source, EAudioRoomFx send) const;
+    const COalRoom* GetRoom() const { return m_Room.get(); } // null without EFX
     void EnumerateDevices();
 
     CFastString DeviceName;
@@ -27,7 +27,7 @@ protected:
     std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound) override;
     CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file) override;
     u32 GetMaxHeardSounds() const override { return Manager_MonoSources; }
-    void UpdateEnvironment(const CPlugAudioEnvironment* environment, float seconds) override;
+    void SetReverb(const CPlugAudioEnvironment& environment) override;
     void SetRendersInSteps(bool inSteps) override;
     void RenderStep(u32 ms) override;
 
@@ -49,7 +49,6 @@ private:
     u32 m_RenderRest = 0; // the part of a sample that RenderStep has left for its next call, in thousandths
     u32 Manager_MonoSources = 0, Manager_StereoSources = 0;
     CFastStringInt OpenALDllPath = u"libopenal.so.1";
-    CMwNodRef<CPlugAudioEnvironment> CurrentEnvironment;
 };
 
 class COalAudioBufferKeeper : public CAudioBufferKeeper {

@@ -4,6 +4,7 @@
 #include "plug/sound/audio_environment.h"
 #include "plug/sound/sound_engine.h"
 #include "tests/fixtures.h"
+#include "tests/members.h"
 
 #include <gtest/gtest.h>
 
@@ -17,11 +18,15 @@ struct OalPort : testing::Test {
     {
         setenv("ALSOFT_DRIVERS", "null", 1);
         Resource->Volume = 1;
+        SetTone(*Resource, 441);
+    }
+    static void SetTone(CPlugSound& resource, u32 hertz)
+    {
         const CMwNodRef<CPlugFileSndGen> file = new CPlugFileSndGen;
         file->AllocPcm(44100, 1, true, 44100);
         s16* const samples = reinterpret_cast<s16*>(file->Samples.data());
-        for (u32 i = 0; i < 44100; ++i) samples[i] = s16(8000 * std::sin(i * 2 * M_PI / 100));
-        Resource->PlugFile = file.Get();
+        for (u32 i = 0; i < 44100; ++i) samples[i] = s16(8000 * std::sin(i * 2 * M_PI * hertz / 44100));
+        resource.PlugFile = file.Get();
     }
     struct SLoudness {
         double Left = 0, Right = 0;
@@ -114,6 +119,48 @@ TEST_F(OalPort, AudioEnvironmentAddsReverb)
         }
         EXPECT_EQ(Measure(300, 100).Left > 10, isInRoom) << "what is left after it stopped";
     }
+}
+
+// The air takes the high tones of a sound from afar, and a room those of the sounds that it muffles. Two sounds play at
+// once here, and only the one at the left is marked to be muffled.
+TEST_F(OalPort, FarAndMuffledSoundsAreDull)
+{
+    ASSERT_TRUE(Port->Init());
+    const CMwNodRef<CHmsListener> ear = new CHmsListener;
+    Port->AddHmsListener(ear.Get());
+    const CMwNodRef<CPlugSound> marked = new CPlugSound;
+    marked->Volume = 1;
+    marked->UseLowPassFilter = true;
+    const auto listen = [&](u32 hertz, float distance, float airAbsorption) {
+        Port->SetFixedTime(0);
+        WriteMember(*Port, "IsCapturing", 1u);
+        float x = distance;
+        for (CPlugSound* resource : { marked.Get(), Resource.Get() }) {
+            SetTone(*resource, hertz);
+            resource->RolloffFactor = 0;
+            resource->RoomFxSend = EAudioRoomFx::None;
+            resource->AirAbsorptionFactor = airAbsorption;
+            CAudioSound& sound = *Port->CreateSound(resource, EAudioBalanceGroup::Ambiance);
+            sound.Position = { std::exchange(x, -x), 0, 0 };
+            sound.Play();
+        }
+        for (int i = 0; i < 25; ++i) Port->AdvanceFixedTime(20);
+        WriteMember(*Port, "IsCapturing", 0u);
+        while (!Port->Sounds.empty()) Port->DestroySound(Port->Sounds.back().Get());
+        return Measure(100, 300);
+    };
+    const double loud = listen(8820, 10, 1).Right;
+    EXPECT_GT(loud, 1000);
+    EXPECT_NEAR(listen(8820, 100, 0).Right, loud, loud / 100);
+    EXPECT_NEAR(listen(8820, 100, 1).Right, loud * 0.36, loud / 20);
+    EXPECT_LT(listen(8820, 100, 10).Right, loud / 50);
+    EXPECT_NEAR(listen(441, 100, 1).Right, loud, loud / 10);
+
+    ear->AudioEnvironment = new CPlugAudioEnvironment;
+    ear->AudioEnvironment->LowPassGainHF = 0.01f;
+    const SLoudness inRoom = listen(8820, 10, 1);
+    EXPECT_LT(inRoom.Left, loud / 50);
+    EXPECT_NEAR(inRoom.Right, loud, loud / 100);
 }
 
 TEST_F(OalPort, EnginesSoundHigherTheFasterTheyRun)

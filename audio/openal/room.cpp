@@ -11,18 +11,18 @@ COalRoom::COalRoom(const SOal& oal) : m_Oal(oal)
     alGenEffects(1, &m_Effect);
     alEffecti(m_Effect, AL_EFFECT_TYPE, AL_EFFECT_EAXREVERB);
     alGenAuxiliaryEffectSlots(1, &m_Slot);
-    alGenFilters(kSends, m_Filters);
-    for (const u32 filter : m_Filters) alFilteri(filter, AL_FILTER_TYPE, AL_FILTER_LOWPASS);
+    alGenFilters(1, &m_Filter);
+    alFilteri(m_Filter, AL_FILTER_TYPE, AL_FILTER_LOWPASS);
 }
 
 COalRoom::~COalRoom()
 {
     alDeleteAuxiliaryEffectSlots(1, &m_Slot);
     alDeleteEffects(1, &m_Effect);
-    alDeleteFilters(kSends, m_Filters);
+    alDeleteFilters(1, &m_Filter);
 }
 
-void COalRoom::Set(const CPlugAudioEnvironment& e)
+void COalRoom::SetReverb(const CPlugAudioEnvironment& e)
 {
     // Each value is clamped into its range, because OpenAL ignores a value outside of it and keeps the former one.
     const struct {
@@ -53,24 +53,22 @@ void COalRoom::Set(const CPlugAudioEnvironment& e)
     for (const auto& [parameter, value, min, max] : values) alEffectf(m_Effect, parameter, ClampReal(value, min, max));
     alEffecti(m_Effect, AL_EAXREVERB_DECAY_HFLIMIT, e.DecayHFLimit);
     alAuxiliaryEffectSloti(m_Slot, AL_EFFECTSLOT_EFFECT, s32(m_Effect));
-
-    const std::pair<float, float> sends[kSends] = {
-        { 0, 0 },
-        { e.RoomFxLowGain, e.RoomFxLowGainHF },
-        { e.RoomFxMidGain, e.RoomFxMidGainHF },
-        { e.RoomFxHighGain, e.RoomFxHighGainHF },
-        { e.RoomFxMusicGain, e.RoomFxMusicGainHF },
-        { e.RoomFxUIGain, e.RoomFxUIGainHF },
-    };
-    for (u32 i = 0; i < kSends; ++i) {
-        alFilterf(m_Filters[i], AL_LOWPASS_GAIN, ClampReal(sends[i].first, 0, 1));
-        alFilterf(m_Filters[i], AL_LOWPASS_GAINHF, ClampReal(sends[i].second, 0, 1));
-    }
 }
 
-void COalRoom::Connect(u32 source, EAudioRoomFx send) const
+// Returns a filter with these gains, which is only valid until the next call. A source copies the gains when it gets
+// the filter, so one filter serves all sources.
+s32 COalRoom::GetFilter(const SAudioFilter& gains) const
 {
-    const bool isSent = send != EAudioRoomFx::None && u32(send) < kSends;
+    if (gains.Gain == 1 && gains.HighGain == 1) return AL_FILTER_NULL;
+    alFilterf(m_Filter, AL_LOWPASS_GAIN, ClampReal(gains.Gain, 0, 1));
+    alFilterf(m_Filter, AL_LOWPASS_GAINHF, ClampReal(gains.HighGain, 0, 1));
+    return s32(m_Filter);
+}
+
+void COalRoom::Connect(u32 source, const SAudioFilter& direct, const SAudioFilter& reverb) const
+{
+    m_Oal.alSourcei(source, AL_DIRECT_FILTER, GetFilter(direct));
+    const bool isSent = reverb.Gain > 0;
     m_Oal.alSource3i(source, AL_AUXILIARY_SEND_FILTER, isSent ? s32(m_Slot) : AL_EFFECTSLOT_NULL, 0,
-                     isSent ? s32(m_Filters[u32(send)]) : AL_FILTER_NULL);
+                     isSent ? GetFilter(reverb) : AL_FILTER_NULL);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "audio/openal/library.h"
-#include "plug/sound/audio.h"
+#include "audio/voice.h"
 
 #include <AL/efx.h>
 
@@ -17,22 +17,23 @@ class CPlugAudioEnvironment;
     X(LPALAUXILIARYEFFECTSLOTI, alAuxiliaryEffectSloti)
 // clang-format on
 
-// The reverberation of the room around the listener. A COalRoom belongs to the device that is open.
+// The ways of each sound to the listener: straight through the air, and by the reverberation of the room around the
+// listener. A COalRoom belongs to the device that is open.
 class COalRoom {
 public:
     COalRoom(const SOal& oal); // the device must have the EFX extension
     ~COalRoom();
     COalRoom(const COalRoom&) = delete;
 
-    void Set(const CPlugAudioEnvironment& environment);
-    void Connect(u32 source, EAudioRoomFx send) const;
+    void SetReverb(const CPlugAudioEnvironment& environment);
+    void Connect(u32 source, const SAudioFilter& direct, const SAudioFilter& reverb) const;
 
 private:
-    static constexpr u32 kSends = 6; // one for each EAudioRoomFx
+    s32 GetFilter(const SAudioFilter& gains) const;
 
     const SOal& m_Oal;
 #define OAL_MEMBER(type, name) type name = nullptr;
     OAL_EFFECTS(OAL_MEMBER)
 #undef OAL_MEMBER
-    u32 m_Effect = 0, m_Slot = 0, m_Filters[kSends] = {};
+    u32 m_Effect = 0, m_Slot = 0, m_Filter = 0;
 };

@@ -38,7 +38,7 @@ void COalVoice::ApplyMix(u32 source, const SAudioVoiceMix& mix, float gain, floa
     m_Oal.alSourcef(source, AL_PITCH, std::max(mix.Pitch * pitch, 0.001f));
     m_Oal.alSource3f(source, AL_POSITION, mix.Position.x, mix.Position.y, mix.Position.z);
     m_Oal.alSource3f(source, AL_VELOCITY, mix.Velocity.x, mix.Velocity.y, mix.Velocity.z);
-    m_Port.ConnectToRoom(source, m_Sound.PlugSound->RoomFxSend);
+    if (const COalRoom* room = m_Port.GetRoom()) room->Connect(source, mix.Direct, mix.Reverb);
 }
 
 void COalVoice::PrepareSource(SSource& source, CPlugFileSnd& file)

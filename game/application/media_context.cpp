@@ -2,7 +2,7 @@
 
 #include "core/class_registry.h"
 #include "game/application/ctn_app.h"
-#include "game/application/run_cameras.h"
+#include "game/application/player_cameras.h"
 #include "game/cameras/game_camera.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/clips/block.h"

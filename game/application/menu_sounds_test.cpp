@@ -1,6 +1,7 @@
 #include "game/application/menu_sounds.h"
 
 #include "audio/port.h"
+#include "core/log.h"
 #include "core/text/i18n.h"
 #include "game/application/ctn_app.h"
 #include "game/application/settings.h"
@@ -144,7 +145,43 @@ TEST(RunningGame, SpeaksTheLanguageOfTheSettings)
 {
     SRunningGame game;
     game.Config->Language = "fr";
-    game.Game->SetConfig(game.Config.Get());
+    const auto translate = [&](const std::string& texts) {
+        game.Disk.Write("user/Translations/fr/Texts_fr.po", texts);
+        game.Game->SetConfig(game.Config.Get());
+        CFastString shown;
+        for (const char16_t* text : { u"|menu|Play", u"Could not connect: \n%1", u"||Quit", u"Quit", u"%1 has left" })
+            shown += ToUtf8(CClassicI18n::s_Instance.Translate(text)) + '|';
+        return shown;
+    };
+    const std::string french = R"(
+msgid ""
+msgstr "Content-Type: text/plain; charset=UTF-8\n"
+
+#: the main menu
+msgid "|menu|Play"
+msgstr "\"Démarrer\""
+
+msgid "Could not connect: \n"
+"%1"
+msgstr ""
+"Pas de connexion : "
+"%1"
+
+msgid "||Quit"
+msgstr "Never"
+
+#, fuzzy
+msgid "Quit"
+msgstr "Quitte"
+
+msgid "%1 has left"
+msgstr "Quelqu'un est parti"
+)";
+    const char* const english = "Play|Could not connect: \n%1|Quit|Quit|%1 has left|";
+    EXPECT_EQ(translate(french), "\"Démarrer\"|Pas de connexion : %1|Quit|Quit|%1 has left|");
     EXPECT_EQ(CClassicI18n::s_Instance.GetLanguageCode(), "fr");
+    const CLogCapture log;
+    EXPECT_EQ(translate(french + "msgid \"cut"), english);
+    EXPECT_NE(log.Text.find("line 24 is damaged in "), log.Text.npos) << log.Text;
     CClassicI18n::s_Instance.SetDictionary({}, "xx");
 }

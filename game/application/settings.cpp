@@ -1,8 +1,8 @@
 #include "game/application/settings.h"
 
 #include "audio/port.h"
-#include "core/text/i18n.h"
 #include "game/application/app.h"
+#include "game/application/content/translations.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/profile.h"
 #include "hms/lightmap/light_map.h"
@@ -24,7 +24,8 @@ void CGameApp::SetConfig(CSystemConfig* config)
     if (InputPort) InputPort->ApplyConfig(*config);
     CSceneToySea::ApplyConfigToNewSeas(*config);
     // Without a language, texts stay English.
-    if (!config->Language.empty()) CClassicI18n::s_Instance.SetDictionary({}, config->Language);
+    if (!config->Language.empty())
+        CClassicI18n::s_Instance.SetDictionary(LoadTranslations(config->Language), config->Language);
     if (CSystemPackManager* const packs = CSystemPackManager::s_Instance)
         packs->RequireValidation = config->AutoUpdateFromLocator;
 }

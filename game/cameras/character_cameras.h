@@ -18,19 +18,3 @@ class CGameControlCameraThirdPerson : public CGameControlCamera {
     CGameControlCameraThirdPerson() { IsFollowing = true; }
     void GetDesc(SCameraDesc* desc) const override;
 };
-
-// Follows a vehicle with the camera `T`, and a character with CGameControlCameraThirdPerson, which looks where the
-// character looks and stays in front of walls.
-template <class T> class CCameraBehind : public T {
-public:
-    void GetDesc(SCameraDesc* desc) const override
-    {
-        T::GetDesc(desc);
-        m_CharacterCamera->GameScene = this->GameScene;
-        m_CharacterCamera->FollowedGameMobilId = this->FollowedGameMobilId;
-        m_CharacterCamera->GetDesc(desc); // does nothing unless a character is followed
-    }
-
-private:
-    const CMwNodRef<CGameControlCameraThirdPerson> m_CharacterCamera = new CGameControlCameraThirdPerson;
-};

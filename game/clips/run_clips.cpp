@@ -74,8 +74,7 @@ CMwNodRef<CGameCtnMediaClip> CreateClipFromGhosts(std::span<const SMediaRun> run
     return clip;
 }
 
-// Copies a clip. The copy shares the ghosts of the original.
-static CMwNodRef<CGameCtnMediaClip> CopyClip(CGameCtnMediaClip& clip)
+CMwNodRef<CGameCtnMediaClip> CopyClip(CGameCtnMediaClip& clip)
 {
     std::vector<CMwNod*> ghosts;
     for (CGameCtnMediaBlockGhost* const block : clip.CollectGhostBlocks())

@@ -5,6 +5,9 @@
 
 // Makes clips of recorded runs.
 
+// Copies a clip, because playing changes it. The copy shares the ghosts of the original.
+CMwNodRef<CGameCtnMediaClip> CopyClip(CGameCtnMediaClip& clip);
+
 // A recorded run. Its times are in seconds.
 struct SMediaRun {
     CMwNodRef<CGameGhost> Ghost = {};

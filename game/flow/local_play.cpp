@@ -17,6 +17,7 @@
 #include "game/flow/local_players.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/mode_play.h"
+#include "game/flow/replays.h"
 #include "game/flow/run_result.h"
 #include "game/local_game.h"
 #include "game/map/catalog/catalog.h"
@@ -272,6 +273,9 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             // Saves new records before the players are told of them.
             if (std::ranges::any_of(flow.GetLocalPlayers(), NeedsSave)) app.SaveCurrentProfile();
             if (result) co_await ShowPlaygroundResult(app, *result);
+            // What follows a race by a mode is up to the mode.
+            const bool isPlainRace = IsPlayMode(app.LocalGame.Kind) && !rules->HasScript();
+            if (isPlainRace && HasAnyLocalPlayerFinished(app)) co_await ShowEndOfRace(app);
             session.CountRuns(played);
             if (hotSeat.IsTurnOver()) session.KeepStatistics();
             place.RepeatsMap = played.RepeatsMap;

@@ -2,6 +2,7 @@
 
 #include "game/application/ctn_app.h"
 #include "game/flow/local_menu.h"
+#include "game/flow/main_loop.h"
 #include "game/flow/scores/script_record.h"
 #include "game/local_game.h"
 #include "game/map/document/challenge.h"
@@ -50,10 +51,10 @@ CMwRoutineOf<CGameFlow::SPlayed> PlayMapByMode(CGameCtnApp& app, CModeRules& rul
         }
         const CModeRules::ENext next = rules.Run();
         if (script.SoloRecord.Score) StoreScriptMedal(app, std::exchange(script.SoloRecord, {}));
-        if (next == NoRules) {
-            menu = {};
-            co_return co_await app.Flow->LocalLoopAfterPlay();
-        }
+        const CFastStringInt error = script.GetRuntimeError();
+        if (next == NoRules || !error.empty()) menu = {};
+        if (!error.empty()) co_await Tell(app, u"%1", error);
+        if (next == NoRules) co_return co_await app.Flow->LocalLoopAfterPlay();
         if (next == Over || (rules.IsMapOver() && mapCount < 2)) break;
         if (next != NextMap) continue;
         CGameFlow::SPlayed played{ .Next = kStateLocalInit };

@@ -9,6 +9,7 @@
 #include "game/application/media_context.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/replays.h"
+#include "game/application/skip_request.h"
 #include "game/application/switcher.h"
 #include "game/application/translated.h"
 #include "game/clips/clip.h"
@@ -24,6 +25,7 @@
 #include "game/media_tracker/video_shooter.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialog_answers.h"
+#include "game/playground/playground.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/user_folders.h"
@@ -36,8 +38,8 @@
 using FReplay = CMwNodRef<CGameCtnReplayRecord>;
 using FNext = CMwRoutineOf<EMenuNext>;
 
-CSceneClipPlayback::CSceneClipPlayback(CGameCtnApp& app, CGameCtnReplayRecord& replay)
-    : Clip(GetReplayClip(replay, { .WithCamera = true })), m_App(app)
+CSceneClipPlayback::CSceneClipPlayback(CGameCtnApp& app, CGameCtnReplayRecord& replay, bool keepsMap)
+    : Clip(GetReplayClip(replay, { .WithCamera = true })), m_App(app), m_KeepsMap(keepsMap)
 {
     app.ClipViewer = m_Viewer;
     UseMenuKeys();
@@ -51,7 +53,7 @@ CSceneClipPlayback::~CSceneClipPlayback()
     // The keys of the menus stay in force if a dialog over the clip, or a slide show, still needs them.
     const bool areKeysNeeded = m_App.InputRouting->IsRouting();
     if (m_App.InputPort && !areKeysNeeded) m_App.InputPort->SetActionMap(nullptr, EInputsMode::NotTimed);
-    m_App.UnloadChallenge();
+    if (!m_KeepsMap) m_App.UnloadChallenge();
 }
 
 void CSceneClipPlayback::UseMenuKeys() const
@@ -85,6 +87,18 @@ static CMwRoutine Watch(CGameCtnApp& app, FReplay replay, bool isMeasured)
     stage.Play(isMeasured ? None : EscapeExits, isMeasured, bench.Get());
     for (; stage.IsPlaying(); co_await NextFrame()) stage.UseMenuKeys();
     if (bench && !bench->Result.empty()) co_await ShowMessage(app.BasicDialogs, bench->Result);
+}
+
+CMwRoutine ShowEndOfRace(CGameCtnApp& app)
+{
+    const CGameCtnChallenge* const map = app.GetChallenge();
+    const auto* const playground = dynamic_cast<CGamePlayground*>(app.CurrentPlayground.Nod());
+    const FReplay replay = playground ? playground->ReplayRecord : nullptr;
+    if (!replay || !map || !map->ClipGroupEndRace || !map->ClipGroupEndRace->HasTracks()) co_return;
+    app.Switcher->SwitchModule(CGameSwitcher::EMode::None);
+    CSceneClipPlayback film(app, *replay, true);
+    film.Play(CGameCtnMediaClipViewer::EInputMode::None, true);
+    for (; film.IsPlaying() && !IsSkipRequested(app); co_await NextFrame()) film.UseMenuKeys();
 }
 
 SMapChoice MakeRaceAgainstReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay)

@@ -14,7 +14,11 @@ public:
     CNameLabels(CGameScene& game, CGameCamera& camera, CPlugFont* font);
     ~CNameLabels() override;
 
-    std::vector<CMwNodLink<CGamePlayer>> NamedPlayers; // set by games in each frame
+    struct SNamedPlayer {
+        CMwNodLink<CGamePlayer> Player;
+        GmColor Color; // behind the name
+    };
+    std::vector<SNamedPlayer> NamedPlayers; // set by games in each frame
 
 private:
     struct SName {

@@ -2,7 +2,7 @@
 
 #include "game/hud/hud3d.h"
 #include "hms/item.h"
-#include "hms/physics/coll_zone.h"
+#include "scene/characters/solid_scenery.h"
 #include "scene/vehicles/vehicle.h"
 #include "scene/vehicles/visuals/vehicle_vis.h"
 
@@ -59,7 +59,9 @@ bool SHud3dMarker::IsInSight(const GmVec3& position, const SHud3dView& view, con
     if (m_LastTest && view.NowMs - *m_LastTest < settings.VisibilityTestPeriod) return m_IsInSight;
     m_LastTest = view.NowMs;
     const GmVec3 raised = position + GmVec3{ 0, settings.WorldCartoucheAltitude / 2, 0 };
-    m_IsInSight = !view.Zone || !view.Zone->FindFirstContact({}, { view.Camera.Transl, raised - view.Camera.Transl });
+    // Only the scenery hides objects, because the ray also meets the object itself.
+    m_IsInSight =
+        !view.Zone || !view.Zone->FindFirstContact(kSolidScenery, { view.Camera.Transl, raised - view.Camera.Transl });
     return m_IsInSight;
 }
 

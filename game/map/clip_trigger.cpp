@@ -11,6 +11,27 @@ bool SGameCtnMediaClipTrigger::Contains(const GmNat3& cell) const
     return IsCellInBox(cell, BoxMin, BoxMax) && FindCell(Coords, cell) != kNoDir;
 }
 
+bool SGameCtnMediaClipTrigger::IsConditionMet(float raceTime, float speed, bool wasEntered) const
+{
+    enum { None, RaceTimeBelow, RaceTimeAbove, AlreadyTriggered, SpeedBelow, SpeedAbove, NotAlreadyTriggered };
+    switch (Condition) {
+    case RaceTimeBelow:
+        return raceTime < ConditionValue;
+    case RaceTimeAbove:
+        return raceTime > ConditionValue;
+    case AlreadyTriggered:
+        return wasEntered;
+    case SpeedBelow:
+        return speed < ConditionValue;
+    case SpeedAbove:
+        return speed > ConditionValue;
+    case NotAlreadyTriggered:
+        return !wasEntered;
+    default:
+        return true;
+    }
+}
+
 void SGameCtnMediaClipTrigger::UpdateBox()
 {
     BoxMin = BoxMax = Coords.empty() ? GmNat3() : Coords[0];

@@ -2,11 +2,14 @@
 
 #include "core/gm/gm.h"
 
-// The cells of a map that start a clip when a player enters one of them. Tools can change `Condition`, but the game
-// ignores it.
+// The cells of a map that start a clip when a player enters one of them. The condition counts while somebody drives,
+// but not in replays and editors.
 struct SGameCtnMediaClipTrigger {
     bool Contains(const GmNat3& cell) const;
     bool HasReferenceCell() const { return Coord != GmNat3{ 0xFFFFFFFF, 0xFFFFFFFF, 0xFFFFFFFF }; }
+    // `raceTime` is in seconds, `speed` in km/h. `wasEntered`: the player has been in these cells before, and left
+    // them.
+    bool IsConditionMet(float raceTime, float speed, bool wasEntered) const;
     void UpdateBox(); // to be called after Coords have changed
     void Archive(CClassicArchive& archive);
 

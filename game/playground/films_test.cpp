@@ -237,7 +237,7 @@ TEST_F(Films, CameraFollowsTheDriverBehindTheMenus)
     Add<CGameCtnMediaBlockCameraGame>(*film, 0, 5).GhostId = 1;
     PlayClipInScene(*Game, film);
     Frames(5);
-    EXPECT_LT(Length(See().View.Location.Transl - GmVec3{ 0, 3, -7 }), 0.1f);
+    EXPECT_LT(Length(See().View.Location.Transl - GmVec3{ 0, 3, -8 }), 0.1f);
 }
 
 // A film keeps its speed also if frames take long, because its sounds do not wait.
@@ -254,4 +254,45 @@ TEST_F(Films, KeepTheirSpeedAtLowFrameRates)
         EXPECT_NEAR(viewer->GetClipPlayer()->GetTime(), 5, 0.3f) << frameMs;
         viewer->Release();
     }
+}
+
+// Returns a film whose camera stands at this height.
+static CMwNodRef<CGameCtnMediaClip> MakeShot(float height, float seconds)
+{
+    const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip;
+    for (auto& key : Films::Add<CGameCtnMediaBlockCameraCustom>(*film, 0, seconds).Keys.Keys)
+        key.Value.Pos = { 0, height, 0 };
+    return film;
+}
+
+// The driver goes through one trigger after another. Each asks for another condition: 1000 is later, or faster, than
+// the driver comes along. The first trigger holds two cells of the way, and starts its clip once.
+TEST_F(Films, InGameClipsStartWhereTheDriverComesAlong)
+{
+    const GmVec3 start = Running.Car->GetLocation().Transl;
+    const auto getCell = [&](u32 ahead) {
+        const GmVec3 place = start + GmVec3{ 0, 0.6f, 32 * float(ahead) };
+        return Map->Grid->GetCellGeometry().WorldToCell(place, Map->Size);
+    };
+    constexpr u32 kConditions = 7;
+    Map->ClipGroupInGame = new CGameCtnMediaClipGroup;
+    CGameCtnMediaClipGroup& group = *Map->ClipGroupInGame;
+    for (u32 i = 0; i < kConditions; ++i) {
+        group.AddClip(MakeShot(200 + 100 * float(i), 0.2f).Get());
+        group.Triggers[i].Coords = { getCell(i + 1) };
+        group.Triggers[i].Condition = i;
+        group.Triggers[i].ConditionValue = 1000;
+    }
+    group.Triggers[0].Coords.push_back(getCell(0));
+    for (auto& trigger : group.Triggers) trigger.UpdateBox();
+
+    std::vector<float> heights = { 100 }; // of the view, rounded
+    Key(SDL_SCANCODE_UP, true);
+    for (u32 i = 0; i < 2000 && Running.Car->GetLocation().Transl.z < start.z + 240; ++i) {
+        Frame();
+        const float height = std::round(See().View.Location.Transl.y / 100) * 100;
+        if (heights.back() != height) heights.push_back(height);
+    }
+    Key(SDL_SCANCODE_UP, false);
+    EXPECT_EQ(heights, (std::vector<float>{ 100, 200, 100, 300, 100, 600, 100, 800, 100 }));
 }

@@ -6,9 +6,8 @@
 #include "game/cameras/player_camera_set.h"
 #include "game/map/document/challenge.h"
 #include "game/players/terminal.h"
-#include "game/playground/interface.h"
+#include "game/playground/films.h"
 #include "game/playground/playground_basic.h"
-#include "game/playground/podium.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "hms/physics/coll_zone.h"
@@ -75,6 +74,7 @@ void CPlaygroundSceneLoop::Move()
     if (!scene) return;
     m_Playground.MovePlayers();
     scene->BeginFrame(core.GetGameTime(), core.ScaledTimer.ScaledStepSeconds());
+    m_Playground.GetFilms()->Update(core.GetGameTime());
     scene->UpdateManagers();
 }
 
@@ -89,18 +89,12 @@ static void TellWhoseTheyAre(const CGamePlayground& playground)
     }
 }
 
-static CGamePodium* GetPodium(const CGamePlayground& playground)
-{
-    const CGamePlaygroundInterface* const interface = playground.GetInterface();
-    return interface ? interface->GetPodium() : nullptr;
-}
-
 void CPlaygroundSceneLoop::Show()
 {
     CGameScene* const scene = GetPlayedScene(m_Playground);
     if (!scene) return;
     TellWhoseTheyAre(m_Playground);
-    if (CGamePodium* const podium = GetPodium(m_Playground)) podium->ApplyClip();
+    m_Playground.GetFilms()->Apply();
     std::vector<SScreenView> seen;
     for (const auto& seat : m_Playground.GameTerminals) seen.push_back(ShowTo(*seat, *scene));
     scene->UpdateVisuals(seen);
@@ -124,8 +118,7 @@ SScreenView CPlaygroundSceneLoop::ShowTo(CGameTerminal& seat, const CGameScene& 
     const bool hasView = (!isFollowing || scene.FindSceneMobil(followed)) && cameras.CamsMaster->GetCameraState(&state);
     if (!seat.GameCamera) return { .FollowedMobilId = followed };
     if (hasView) cameras.GetCameraState(&state);
-    const CGamePodium* const podium = GetPodium(m_Playground);
-    const bool isOfFilm = podium && podium->ChangeView(&state);
+    const bool isOfFilm = m_Playground.GetFilms()->ChangeView(seat, &state);
     // If the camera follows somebody who is not in the scene, the view stays as it is, unless a film changes it.
     if (hasView || isOfFilm) seat.GameCamera->SetCameraState(state);
     if (!isOfFilm) state.FollowedMobilId = followed;

@@ -7,7 +7,6 @@
 #include "game/application/flow.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/page_host.h"
-#include "game/clips/clip.h"
 #include "game/hud/control_messages.h"
 #include "game/hud/control_scores.h"
 #include "game/hud/ghost_names.h"
@@ -19,11 +18,14 @@
 #include "game/play_actions.h"
 #include "game/players/terminal.h"
 #include "game/playground/chat.h"
+#include "game/playground/films.h"
 #include "game/playground/interface_script_handler.h"
 #include "game/playground/player_pages.h"
 #include "game/playground/playground.h"
 #include "game/playground/podium.h"
 #include "game/playground/terminals.h"
+#include "game/profile/chunks/game_settings.h"
+#include "game/profile/profile.h"
 #include "game/resources.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/vehicle_acoustics.h"
@@ -143,8 +145,6 @@ CGamePlaygroundUIConfig* CGamePlaygroundInterface::GetUIConfig(size_t seat) cons
     return seat < UIConfigs.size() ? UIConfigs[seat].Get() : nullptr;
 }
 
-CGamePodium* CGamePlaygroundInterface::GetPodium() const { return Podium.Get(); }
-
 // Beginning and end of a game, and what the player sees and hears in between.
 
 void CGamePlaygroundInterface::Begin()
@@ -189,15 +189,26 @@ void CGamePlaygroundInterface::UpdateOtherSeatUIs()
     }
 }
 
-// Names only the players at other machines, because those at this machine know where they are.
+// Names only the players at other machines, because those at this machine know where they are. The local player has
+// chosen the colours behind the names of allies and of opponents.
 void CGamePlaygroundInterface::UpdateNameLabels()
 {
     if (!Hud3d) return;
-    auto& drivers = static_cast<CNameLabels&>(*Hud3d).NamedPlayers;
-    drivers.clear();
-    for (const auto& player : m_Playground->Players)
-        if (player->GetUser() && player->GetUser()->PlayerType == CGameNetPlayerInfo::EPlayerType::Net)
-            drivers.emplace_back(player.Get());
+    auto& names = static_cast<CNameLabels&>(*Hud3d).NamedPlayers;
+    names.clear();
+    const CGamePlayerInfo* const own = m_Playground->GetTeams() ? m_Playground->GetLocalPlayerInfo() : nullptr;
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    for (const auto& player : m_Playground->Players) {
+        const CGamePlayerInfo* const user = player->GetUser();
+        if (!user || user->PlayerType != CGameNetPlayerInfo::EPlayerType::Net) continue;
+        GmColor color{ 1, 1, 1 };
+        if (profile) {
+            const bool isAlly = own && user->PlaygroundTeamRequested == own->PlaygroundTeamRequested;
+            const auto& chosen = isAlly ? profile->GetGameSettings().Allies : profile->GetGameSettings().Opponents;
+            if (chosen.IsCustom) color.SetRgbFromHsv({ chosen.Hue, 1, 1 });
+        }
+        names.push_back({ player.Get(), color });
+    }
 }
 
 void CGamePlaygroundInterface::Update()
@@ -224,23 +235,24 @@ void CGamePlaygroundInterface::Update()
     m_Pages->Show(layers, { hasScores, m_IsAltMenuShown }, FindSentPages());
 }
 
-// All players who have a mobil when the podium begins will celebrate.
+// All players who have a mobil when the podium begins will celebrate. When a map begins, the sequence may still be the
+// podium of the last map, because the mode only goes on once all players are there. This podium is not shown again.
 void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
 {
     if (ui.UISequence != EUISequence::Podium) {
+        if (Podium) m_Playground->GetFilms()->StopPodium();
         Podium = nullptr;
+        m_IsPodiumOfLastMap = false;
         return;
     }
+    if (m_IsPodiumOfLastMap) return;
     if (!Podium) {
         Podium = new CGamePodium(GetApp());
         Podium->PodiumCamera = GetApp()->GameCamera ? GetApp()->GameCamera->SceneCamera : nullptr;
         for (const auto& player : m_Playground->Players)
             if (player->Mobil && player->Mobil->SceneMobil)
                 Podium->CelebratingMobils.push_back(player->Mobil->SceneMobil);
-        const auto& terminals = m_Playground->GameTerminals;
-        const CGamePlayer* const own = terminals.empty() ? nullptr : m_Playground->GetTarget(*terminals[0]).ShownPlayer;
-        if (Challenge && Challenge->ClipPodium)
-            Podium->SetClip(*Challenge->ClipPodium, own && own->Mobil ? own->Mobil->GameMobilId : kNoMobil);
+        m_Playground->GetFilms()->PlayPodium();
     }
     Podium->Update(MwGetTime(EMwClock::Game));
 }
@@ -252,7 +264,8 @@ void CGamePlaygroundInterface::ReportSeenSequence(const SGameUIValues& ui) const
 {
     CGamePlayerInfo* const player = m_Playground->GetLocalPlayerInfo();
     const bool isShown = m_Scene && ui.UISequence == EUISequence::Podium;
-    if (!player || player->PlaygroundAux == u32(ui.UISequence) || (isShown && !(Podium && Podium->IsOver()))) return;
+    const bool isOver = Podium && Podium->IsOver() && m_Playground->GetFilms()->IsPodiumOver();
+    if (!player || player->PlaygroundAux == u32(ui.UISequence) || (isShown && !isOver)) return;
     player->PlaygroundAux = u32(ui.UISequence);
     player->MarkChanged();
 }
@@ -455,8 +468,8 @@ void CGamePlaygroundInterface::ShowNotice(const SGameUINotice& notice)
     if (!app) return;
     CGameNetPlayerInfo* const player =
         app->Network ? FindPlayerInfoByLogin(*app->Network, notice.AvatarLogin) : nullptr;
-    if (config && IsFiltered(config->GetValues(), notice.Level, player && player == app->Game.LocalPlayer.Get()))
-        return;
+    const bool isHere = player && player->PlayerType != CGameNetPlayerInfo::EPlayerType::Net;
+    if (config && IsFiltered(config->GetValues(), notice.Level, isHere)) return;
 
     u32 sound = u32(notice.Sound), variant = notice.SoundVariant;
     if (notice.Sound == EUISound::Default || notice.Sound > EUISound::Last) {

@@ -1,14 +1,19 @@
 #include "core/log.h"
 #include "game/drovalink/elements/frame.h"
 #include "game/drovalink/page.h"
+#include "game/hud/hud3d.h"
 #include "game/hud/ui_config_mgr.h"
 #include "game/playground/interface.h"
+#include "game/profile/chunks/game_settings.h"
 #include "game/session/messages/game_form.h"
 #include "game/session/messages/playground_form.h"
 #include "game/session/play/pages.h"
 #include "game/session/play/players_ui.h"
+#include "game/session/rounds/seats.h"
 #include "net/http/script.h"
 #include "net/socket/address.h"
+#include "plug/geometry/tree.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "scene/mobil_owner.h"
 #include "scene/pocs/listener.h"
 #include "system/packs/pack_manager.h"
@@ -123,6 +128,43 @@ TEST_F(OnlinePlayground, HostAndGuestSeeThePagesOfTheMode)
     Run(100);
     EXPECT_EQ(CountPages(), 0u);
     EXPECT_TRUE(layers.empty());
+}
+
+// The player has chosen the colours behind the names of allies and of opponents.
+TEST_F(OnlinePlayground, NamesDifferBetweenAlliesAndOpponents)
+{
+    HostGame(Session);
+    Other.Enable();
+    Other.Do([&] { JoinGame(*Other, Session); });
+    Run(20);
+    Other.Do([&] { SetGameState(*Other, kNetPlaying, true); });
+    Run(60);
+    const auto& drivers = static_cast<CTestPlayground&>(*Game->CurrentPlayground.Nod()).Drivers;
+    ASSERT_EQ(drivers.size(), 2u);
+    drivers[1]->Car->SetPhysicsFrozen(true);
+    drivers[1]->Car->SetLocation({ {}, { 50, 101, 45 } }); // in front of the other car
+    auto& session = static_cast<CGameCtnNetwork&>(Session);
+
+    // Returns the colour behind the name, or black if no name is seen.
+    const auto look = [&] {
+        Run(250);
+        for (const auto& mobil : Game->GameScene->Hud3d->GetOverlay().Mobils)
+            for (const auto& tree : mobil->GetTree()->GetChilds())
+                if (const auto* const quads = NodAs<CPlugVisualIndexedTriangles>(tree->Visual.Get());
+                    quads && quads->GetOwnVertexCount() > 0)
+                    return quads->GetVertexArray()[0].Color;
+        return GmVec4();
+    };
+    const GmVec4 white{ 1, 1, 1, 1 }, red{ 1, 0.5f, 0.5f, 1 }, green{ 0.5f, 1, 0.5f, 1 };
+    EXPECT_EQ(look(), white);
+    Profile->GetGameSettings().Allies = { true, 1 / 3.f };
+    Profile->GetGameSettings().Opponents = { true, 0 };
+    EXPECT_EQ(look(), red);
+    session.GetCtnServerInfo().IsTeamMode = true;
+    SetTeam(session, Other->LocalPlayer->GetPlayerId(), 1);
+    EXPECT_EQ(look(), green);
+    SetTeam(session, Other->LocalPlayer->GetPlayerId(), 2);
+    EXPECT_EQ(look(), red);
 }
 
 TEST_F(OnlinePlayground, HostCanShowPicturesFromItsOwnMachine)
@@ -368,10 +410,10 @@ TEST_F(OnlinePlayground, SpectatorCanFollowAPlayerOrFlyTheCamera)
     Player->WishSpectator = true;
     HostGame(Session);
     const auto getView = [&] { return Game->GameCamera->SceneCamera->GetLocation(); };
-    const GmIso4 before = getView();
     CTestPlayground& running = Play();
     Run(20);
-    EXPECT_EQ(getView(), before) << "nobody is there yet";
+    EXPECT_EQ(getView().Transl, Map->ThumbnailCamera.Position)
+        << "as on the map's picture, because nobody is there yet";
 
     const auto join = [&](CNetMachine<>& guest) -> CGamePlayer* {
         guest.Enable();

@@ -14,6 +14,7 @@
 #include "game/menus/system_overlay.h"
 #include "game/players/terminal.h"
 #include "game/playground/analyzer.h"
+#include "game/playground/films.h"
 #include "game/playground/interface.h"
 #include "game/playground/net_playground.h"
 #include "game/playground/terminals.h"
@@ -69,6 +70,7 @@ void CGamePlayground::Begin(const SStart& start)
     if (App->AudioPort) App->AudioPort->LoadExternalSoundParam();
     if (s_BeginsWithAnalyzer) ShowAnalyzer();
     m_AccessForSession = std::make_unique<CNetPlayground>(*this);
+    m_Films = std::make_unique<CPlaygroundFilms>(*this);
 }
 
 // Adds the players at this machine, but for those who only watch, and gives each a screen. If all players share one
@@ -166,6 +168,7 @@ void CGamePlayground::SyncPlayersWithSession()
 void CGamePlayground::End()
 {
     m_AccessForSession = nullptr;
+    m_Films = nullptr;
     if (ReplayRecord) ReplayRecord->StopRecord();
     m_IsRunning = m_IsAltHeld = false;
     m_FrameRateWatch.Reset();
@@ -177,6 +180,7 @@ void CGamePlayground::End()
 void CGamePlayground::Clear()
 {
     m_AccessForSession = nullptr;
+    m_Films = nullptr;
     HideAnalyzer();
     SetReplayRecord(nullptr);
     PrevReplayRecord = {};

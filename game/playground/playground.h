@@ -17,6 +17,7 @@ class CGamePlayer;
 class CGamePlaygroundInterface;
 class CGameTerminal;
 class CNetPlayground;
+class CPlaygroundFilms;
 class CPlugSound;
 struct SGameUIValues;
 struct SInputDesc;
@@ -28,6 +29,7 @@ enum class ESpectatorCameraType : u32;
 //
 //   terminals.h    the screens of the players at this machine
 //   frames.h       the scene from frame to frame
+//   films.h        clips of the map, and other runs, that play in the scene
 //   spectating.cpp whom the players at this machine watch
 //   inputs.cpp     keys that work in every game; debug_keys.h: keys for the game's developers
 //   interface.h    what the players see over the scene
@@ -53,6 +55,9 @@ class CGamePlayground : public CGamePlaygroundModule {
     virtual CGamePlaygroundInterface* GetInterface() const = 0;
     virtual void Update(); // called in each frame
     virtual bool OnInputEvent(const SInputValue& event);
+
+    // Returns null before Begin and after End.
+    CPlaygroundFilms* GetFilms() const { return m_Films.get(); }
 
     // Functions that kinds of games override.
     virtual void OnMenuAction() {}
@@ -144,6 +149,7 @@ private:
     CMwNodRef<CGameAnalyzer> Analyzer;
     // gives the session access to this playground; exists from Begin to End, also if nobody plays at another machine
     std::unique_ptr<CNetPlayground> m_AccessForSession;
+    std::unique_ptr<CPlaygroundFilms> m_Films;
     static inline bool s_BeginsWithAnalyzer = false; // static, because the value counts for the next game
     bool m_IsRunning = false, m_IsSuspended = false, m_IsPausedByPlayer = false, m_IsAltHeld = false;
     SFrameRateWatch m_FrameRateWatch;

@@ -5,6 +5,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/application/input_routing.h"
+#include "game/application/player_cameras.h"
 #include "game/application/profiles/input_bindings.h"
 #include "game/cameras/character_cameras.h"
 #include "game/cameras/free_camera.h"
@@ -128,50 +129,35 @@ void CGamePlaygroundBasic::Begin(const SStart& start)
     for (const auto& screen : GameTerminals)
         if (screen->ControlledPlayer ? bool(screen->ControlledPlayer->Mobil) : IsSpectating(*screen))
             AddCameras(*screen);
+    // Until there is somebody to show, the view is that of the map's picture, or that of the editor.
+    const CGameTerminal& first = *GameTerminals[0];
+    if (first.GameCamera && !GetTarget(first).ShownPlayer && start.Camera.Location != GmIso4())
+        first.GameCamera->SetCameraState({ .Desc = start.Camera });
     if (IsOnline() || !Players.empty()) StartNewReplayRecord();
     m_SceneLoop = std::make_unique<CPlaygroundSceneLoop>(*this);
     ApplyPause();
 }
 
-// Adds four cameras: one from behind, one through the player's eyes, one from afar, and a free one.
+// Adds the cameras of a player, and lets the player's own keys move the free one.
 void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
 {
-    const auto follow = [](CMwId id, const GmVec3& place) {
-        const CMwNodRef<CGameControlCamera> behind = new CCameraBehind<CGameControlCamera>;
-        behind->IsFollowing = true;
-        behind->RelativeFollowedPos = place;
-        behind->Id = id;
-        return behind;
-    };
-    const CMwNodRef<CGameControlCamera> eyes = new CGameControlCameraFirstPerson;
-    // On a split screen, the camera is above the car, because the player's own car is drawn then, and would hide the
-    // view from the seat.
+    // On a split screen, the player's eyes are above the car, because the player's own car is drawn then, and would
+    // hide the view from the seat.
     constexpr GmVec3 kRoof{ 0, 2, 0 };
-    eyes->RelativeFollowedPos = GameTerminals.size() > 1 ? kRoof : CGameControlCameraFirstPerson::kSeat;
-    eyes->Id = kCameraFirstPerson;
-    const CMwNodRef<CGameControlCameraFree> free = new CGameControlCameraFree;
-    free->Id = kCameraFree;
-    free->UseSmoothMotion();
-    free->Actions.Up = GetCommonPlayAction("CameraUp");
-    free->Actions.Down = GetCommonPlayAction("CameraDown");
-    free->Actions.SpeedUp = Input("_NumpadAdd");
-    free->Actions.SpeedDown = Input("_NumpadSubstract");
-    free->Actions.Drag = Input("_LShift");
+    CGamePlayerCameraSet& cameras = *screen.CameraSet;
+    AddPlayerCameras(*App, GameTerminals.size() > 1 ? kRoof : CGameControlCameraFirstPerson::kSeat, &cameras);
+    auto* const free = static_cast<CGameControlCameraFree*>(cameras.FindCamById(kCameraFree));
     free->UseGlobalClock = true; // so that the player can look around in a pause
     const auto seat = std::ranges::find(GameTerminals, &screen, &CMwNodRef<CGameTerminal>::Get);
     auto& keys = free->Actions;
+    keys.Up = GetCommonPlayAction("CameraUp");
+    keys.Down = GetCommonPlayAction("CameraDown");
+    keys.SpeedUp = Input("_NumpadAdd");
+    keys.SpeedDown = Input("_NumpadSubstract");
+    keys.Drag = Input("_LShift");
     for (const SInputDesc** const key : { &keys.Forward, &keys.Backward, &keys.Left, &keys.Right, &keys.Up, &keys.Down,
                                           &keys.SpeedUp, &keys.SpeedDown })
         *key = InputOfPlayer(u32(seat - GameTerminals.begin()), *key);
-    CGamePlayerCameraSet& cameras = *screen.CameraSet;
-    for (const auto& camera :
-         { follow(kCameraThirdPerson, { 0, 3, -8 }), eyes, follow(kCameraThirdPersonTop, { 0, 6, -16 }),
-           CMwNodRef<CGameControlCamera>(free.Get()) }) {
-        camera->GameScene = App->GameScene;
-        cameras.CamsMaster->ManagedCams.push_back(camera);
-    }
-    cameras.CamTypes = { 1, 2, 3, CGameTerminal::kFreeCamType };
-    cameras.CamsMaster->DefaultCameraId = kCameraThirdPerson;
     screen.SetCameraSet(&cameras); // called again, because `cameras` was still empty the first time
     cameras.SwitchTo(0, 0);
 }

@@ -1,16 +1,12 @@
 #include "game/playground/podium.h"
 
 #include "game/application/ctn_app.h"
-#include "game/application/media_context.h"
 #include "game/application/menu_sounds.h"
-#include "game/clips/clip_player.h"
-#include "game/clips/media_context.h"
 #include "scene/characters/char_vis_instance.h"
 #include "scene/characters/mgr_char_vis.h"
 #include "scene/characters/toy_character.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene.h"
-#include "system/archive_nod.h"
 
 #include <algorithm>
 
@@ -24,36 +20,12 @@ MW_CLASS_TABLE(CGamePodium) = {
 CGamePodium::CGamePodium(CGameCtnApp* app) : m_App(app) {}
 CGamePodium::~CGamePodium() = default;
 
-void CGamePodium::SetClip(CGameCtnMediaClip& clip, u32 mobilIdOnFirstScreen)
-{
-    m_Clip = m_App ? CloneNodViaArchive(clip) : nullptr;
-    if (!m_Clip) return;
-    m_MobilIdOnFirstScreen = mobilIdOnFirstScreen;
-    m_ClipPlayer = new CGameCtnMediaClipPlayer;
-    m_ClipPlayer->SetMediaContext(CreateMediaContext(*m_App).Get());
-}
-
-void CGamePodium::UpdateClip(u32 stepMs)
-{
-    if (!m_ClipPlayer->AreBlocksInstalled()) m_ClipPlayer->Show(m_Clip.Get(), 1, m_MobilIdOnFirstScreen);
-    m_ClipPlayer->Update(float(stepMs) / 1000);
-    m_ClipPlayer->UpdateGhosts();
-}
-
-void CGamePodium::ApplyClip()
-{
-    if (m_ClipPlayer) m_ClipPlayer->ApplyRest();
-}
-
-bool CGamePodium::ChangeView(SGameCameraState* view) const { return m_ClipPlayer && m_ClipPlayer->ChangeView(view); }
-
 void CGamePodium::Update(u32 nowMs)
 {
     if (!PodiumCamera || !PodiumCamera->Scene) return;
     const s32 step = std::max(s32(nowMs - m_LastTime.value_or(nowMs)), 0); // the clock of a guest may be set back
     m_LastTime = nowMs;
     const u32 elapsed = m_Elapsed += u32(step);
-    if (m_ClipPlayer) UpdateClip(u32(step));
     if (elapsed > kCelebrationStart && !std::exchange(HasCelebrated, true))
         for (const auto& mobil : CelebratingMobils) Celebrate(*mobil, nowMs);
     constexpr u32 kEndOfRace = 35;
@@ -61,12 +33,7 @@ void CGamePodium::Update(u32 nowMs)
         m_App->Sounds->PlayInterfaceSound(kEndOfRace);
 }
 
-bool CGamePodium::IsOver() const
-{
-    if (!PodiumCamera || !PodiumCamera->Scene) return true;
-    if (!HasSounded || !m_ClipPlayer) return HasSounded;
-    return m_ClipPlayer->GetBlockContext().HasStoppedForGood() || m_ClipPlayer->GetTime() >= m_Clip->GetDuration();
-}
+bool CGamePodium::IsOver() const { return HasSounded || !PodiumCamera || !PodiumCamera->Scene; }
 
 // Characters taunt, and vehicles sound their horns.
 void CGamePodium::Celebrate(CSceneMobil& mobil, u32 nowMs)

@@ -122,7 +122,9 @@ void CVehicleAcoustics::UpdateRoom(const CGameCtnDecorationAudio& audio)
     const auto& open = isBelow ? audio.AudioEnvUndergroundOpen : audio.AudioEnvOutsideOpen;
     const auto& enclosed = isBelow ? audio.AudioEnvUndergroundEnclosed : audio.AudioEnvOutsideEnclosed;
     static const float s_UsualGain = CPlugAudioEnvironment().Gain;
-    m_Room->Gain = s_UsualGain; // used if there is no audio environment for this place
+    // These two values are used if there is no audio environment for this place.
+    m_Room->Gain = s_UsualGain;
+    m_Room->LowPassGainHF = 1; // muffles nothing
     if (open) m_Room->BlendTowards(*open, 1);
     if (enclosed) m_Room->BlendTowards(*enclosed, m_Enclosure);
     m_Room->Gain *= m_Gain;

@@ -2,6 +2,7 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
+#include "core/log.h"
 #include "game/online/master_server.h"
 #include "game/peer_versions.h"
 #include "game/players/net_player_info.h"
@@ -15,6 +16,7 @@
 #include "game/session/visit.h"
 #include "net/form/timed.h"
 #include "net/remote/server_calls.h"
+#include "net/socket/address.h"
 #include "net/transfer/form.h"
 
 CGameNetClient::CGameNetClient(CGameNetwork& session)
@@ -102,6 +104,8 @@ void CGameNetClient::OnConnected(CNetConnection& connection)
 {
     CNetClient::OnConnected(connection);
     if (&connection == GetMainConnection()) {
+        Log("NetEngine (client):  successfully connected to '" + connection.ServerInfo->HostName +
+            "' (IP = " + SockAddrToString(connection.GetPeerAddress()) + ")");
         SendLocalPlayerInfo(m_Session, kPlayerAll);
         m_Session.LocalPlayer->Changed = false;
         CGameNetFormAdmin greeting(CGameNetFormAdmin::IdRangeRequest);

@@ -21,6 +21,7 @@
 #include "game/session/rounds/dialogs.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
+#include "game/session/server_log.h"
 #include "game/session/tools/votes.h"
 #include "game/session/tuning.h"
 #include "game/session/visit.h"
@@ -73,6 +74,7 @@ private:
 void ReturnToMenus(CGameNetwork& session)
 {
     SetGameState(session, kNetMenus, true);
+    Log("[GameCtnApp] network menu.");
     session.IsRoundRunning = session.HasGameSetUpBegun = false;
     CMwCmdBufferCore::s_Instance->SetSimulationTimeFactor(1);
     if (session.IsServer) {
@@ -101,6 +103,7 @@ CMwRoutine Host(CGameNetwork& session)
 {
     static bool s_IsWarned = false;
     session.ServerInfo->CallVoteEnabled = session.VoteRules.TimeOut != 0;
+    OpenServerLog(session);
     SetHosting(session, true);
     session.IsInNetworkGame = true;
     session.LocalPlayer->WishSpectator = CurrentGame().IsDedicatedServer;

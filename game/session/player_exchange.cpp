@@ -11,6 +11,7 @@
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/sending.h"
+#include "game/session/server_log.h"
 #include "game/session/tools/votes.h"
 #include "net/master/account_rules.h"
 #include "net/socket/address.h"
@@ -63,6 +64,7 @@ bool FollowPlayer(CGameNetwork& session, CGameNetPlayerInfo& player, bool wasSyn
     if (!wasSynchronised && WasSynchronised(player)) {
         session.OnPlayerInfoChanged(player);
         if (session.EventListener) session.EventListener->OnPlayerConnect(player.GetLogin(), player.WishSpectator);
+        LogServerLine(session, {}, "joined the game", &player);
         SendCallVoteTo(session, player);
         session.OnPlayerSynchronised(player);
     }

@@ -17,6 +17,7 @@
 #include "game/session/role.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
+#include "game/session/server_log.h"
 #include "game/session/tools/bills.h"
 
 #include <algorithm>
@@ -120,6 +121,7 @@ void OnPlayerConnectionClosed(CGameNetwork& session, u8 id)
     CGameNetPlayerInfo* const player = FindPlayerInfoById(session, id);
     if (!player || player == session.LocalPlayer.Get()) return;
     if (session.EventListener) session.EventListener->OnPlayerDisconnect(*player);
+    LogServerLine(session, {}, "left the game", player);
     session.Bills->OnPayerLeft(*player);
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
     session.Statistics.PlaySeconds += (now - MemberOf(session, *player).JoinTime) / 1000;

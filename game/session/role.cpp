@@ -176,6 +176,7 @@ void SetIsServer(CGameNetwork& session, bool on)
     MapPorts(session, on);
     RouteRemoteCalls(session, on);
     LogServerLine(session, {}, on ? "========== Server started. ==========" : "========== Server stopped. ==========");
+    if (!on) session.ServerLog = nullptr;
     ApplyNetRates(session);
     if (IsConnectedToMasterServer(session))
         session.MasterServer->RequestLiveUpdate({ .EvenIfSignedOut = true, .IsImmediate = true });

@@ -1,15 +1,38 @@
 #include "game/session/server_log.h"
 
+#include "core/log.h"
+#include "game/application/ctn_app.h"
 #include "game/players/net_player_info.h"
 #include "game/session/network.h"
+#include "platform/files.h"
+#include "system/engine.h"
 #include "system/file.h"
+#include "system/file_operations.h"
 #include "system/packed_date_time.h"
 
 #include <algorithm>
 
+void OpenServerLog(CGameNetwork& session)
+{
+    const CSystemEngine* const system = CSystemEngine::s_Instance;
+    const CSystemFids* const folder = system ? system->GetUserFolder() : nullptr;
+    if (!folder || (session.App && session.App->CommandLine.GetOptionBool("/nologs", false))) return;
+    SPackedDateTime now;
+    SetPackedTimeLocalNow(now);
+    const CFastString day = FormatPackedTimeSeparated(now, "_").substr(0, std::string_view("2012_12_27").size());
+    const CFastStringInt path = folder->GetFullDirName() + u"Logs\\Server_" + Widen(day) + u".txt";
+    if (session.ServerLog && *session.ServerLog->GetFileName() == path) return;
+    CreateDirectoryRecursive(path);
+    session.ServerLog = std::make_unique<CSystemFile>(path, CSystemFile::Appends);
+    if (session.ServerLog->IsOpen()) return;
+    Log("Cannot write file " + HostPath(path) + " : " + ToUtf8(session.ServerLog->Close().Why));
+    session.ServerLog = nullptr;
+}
+
 void LogServerLine(CGameNetwork& session, std::string_view prefix, std::string_view text,
                    const CGameNetPlayerInfo* player)
 {
+    if (session.ServerLog) OpenServerLog(session); // a new day may have begun
     if (!session.ServerLog) return;
     SPackedDateTime now;
     SetPackedTimeLocalNow(now);

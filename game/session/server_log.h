@@ -5,6 +5,10 @@
 class CGameNetPlayerInfo;
 class CGameNetwork;
 
-// Writes a line to the server's log, if the code that runs the server has opened one.
+// Opens the log of today in "Logs\" in the user's folder. Does nothing if it is open, or if the program was started
+// with
+// "/nologs".
+void OpenServerLog(CGameNetwork& session);
+// Writes a line to the server's log. Does nothing if none is open.
 void LogServerLine(CGameNetwork& session, std::string_view prefix, std::string_view text,
                    const CGameNetPlayerInfo* player = nullptr);

@@ -5,12 +5,9 @@
 #include "game/session/messages/tunnel_form.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
-#include "game/session/server_log.h"
 #include "net/transfer/form.h"
 #include "system/config/config.h"
-#include "system/file.h"
 #include "tests/net_machines.h"
-#include "tests/temporary_folder.h"
 
 #include <gtest/gtest.h>
 
@@ -261,18 +258,6 @@ TEST_F(GameSession, VersionsHaveToBeTheSame)
         Run(10);
         EXPECT_EQ(ToUtf8(client->ErrorText), CFastString("Could not connect: \n") + reason);
     }
-}
-
-TEST(GameSessions, ServersWriteTheirLog)
-{
-    const CTemporaryFolder disk;
-    CMachine host("host");
-    host->ServerLog = std::make_unique<CSystemFile>(disk.Path + u"log", CSystemFile::Appends);
-    host.Host();
-    host.Do([&] { LogServerLine(*host, "<chat> ", "hi", host->LocalPlayer.Get()); });
-    const std::string log = disk.Read("log");
-    EXPECT_NE(log.find("] ========== Server started. ==========\n["), log.npos) << log;
-    EXPECT_TRUE(log.ends_with("] <chat> [host (host)] hi\n")) << log;
 }
 
 // The records of many players may change at once. The other players get all changed records, in several messages.

@@ -80,19 +80,19 @@ void CMotionManagerMeteo::Update()
     if (!m_ClockSource) return;
     const u32 now = m_GetTimeMs();
     if (HasVariations) {
-        m_PuffDirection = m_BaseDirection;
+        m_MeanDirection = m_BaseDirection;
         WindGlobalDirection = m_BaseDirection + GetDirectionVariation(now);
     }
     constexpr s64 kTideHours = 12, kTideMs = kTideHours * 3'600'000;
     TideIn01 = float(((s64(now) - TideOriginMs) % kTideMs + kTideMs) % kTideMs) / kTideMs;
     if (TideIn01 >= 1) TideIn01 = 0;
     TideBlend = m_TideBlendByHour->Evaluate(TideIn01 * kTideHours);
-    if (MeteoPuffLull) MeteoPuffLull->UpdateWind(now, m_PuffDirection);
+    if (MeteoPuffLull) MeteoPuffLull->UpdateWind(now, m_MeanDirection);
 }
 
 void CMotionManagerMeteo::UpdatePuffDisplay()
 {
-    if (m_ClockSource && MeteoPuffLull) MeteoPuffLull->UpdateDisplay(m_GetTimeMs(), m_PuffDirection);
+    if (m_ClockSource && MeteoPuffLull) MeteoPuffLull->UpdateDisplay(m_GetTimeMs(), m_MeanDirection);
 }
 
 float CMotionManagerMeteo::GetDirectionVariation(u32 timeMs) const

@@ -31,6 +31,7 @@ class CMotionManagerMeteo : public CMotionManager {
     // Wind and water only change by themselves if there is a clock source.
     void SetClockSource(CMwNod* source, SMwBoundMethod<u32> getTimeMs);
     void SetBaseDirection(float direction) { m_BaseDirection = direction; }
+    float GetMeanDirection() const { return m_MeanDirection; }
 
     // Without StreamFields[0], there is neither stream nor wind, and the other fields are not used.
     using CFields = std::array<std::shared_ptr<const GmField2Base>, 4>;
@@ -58,7 +59,8 @@ private:
 
     // the direction of the wind now; only changes while HasVariations is set, and then swings around m_BaseDirection
     float WindGlobalDirection = 0;
-    float m_BaseDirection = 0, m_PuffDirection = 0;
+    float m_BaseDirection = 0;
+    float m_MeanDirection = 0; // WindGlobalDirection without its variation: puffs, lulls and the swell move this way
     const CCurveRef m_TideBlendByHour;
     CFastBuffer<CMotionWindBlocker*> m_Blockers;
     CMwNodLink<CHmsZone> m_Zone;

@@ -4,6 +4,7 @@
 #include "net/master/host.h"
 #include "net/master/server.h"
 #include "platform/web.h"
+#include "system/config/config.h"
 #include "system/crypto/blowfish_key.h"
 #include "system/file_operations.h"
 #include "system/packs/pack_manager.h"
@@ -490,14 +491,15 @@ TEST_F(MasterServer, ShutdownEndsRunningRequestsWithoutCallbacks)
     EXPECT_TRUE(request->IsFinished());
 }
 
-TEST_F(MasterServer, TakesItsKeyFromTheSettings)
+TEST_F(MasterServer, TakesItsKeyAndAddressFromTheSettings)
 {
     EXPECT_FALSE(Master.FindKey(0)) << "none is built in";
     CRsaKey key;
     ASSERT_TRUE(key.Generate(1024));
     const CTemporaryFolder folder;
     folder.Write("a.ini", "[DrovaSphere]\nDistro=KYREL\nUserDir=" + folder.Host.string() +
-                              "\nMasterServerKey=" + key.Export(CRsaKey::PrivateKey) + "\n");
+                              "\nMasterServerAddress=club.example\nMasterServerKey=" + key.Export(CRsaKey::PrivateKey) +
+                              "\n");
     const std::filesystem::path here = std::filesystem::current_path();
     CSystemEngine engine;
     engine.SetupFileSystem("DrovaSphere", Widen(std::filesystem::relative(folder.Host / "a.ini", here).string()));
@@ -505,6 +507,10 @@ TEST_F(MasterServer, TakesItsKeyFromTheSettings)
     ASSERT_TRUE(master.FindKey(0));
     EXPECT_EQ(master.FindKey(0)->Export(CRsaKey::PublicKey), key.Export(CRsaKey::PublicKey));
     EXPECT_NE(master.BuildEnvelope({}, "1", false, {}).find("<distro>KYREL</distro>"), std::string::npos);
+    const CSystemConfig config;
+    master.ApplySystemConfig(&config);
+    EXPECT_EQ(std::exchange(CNetMasterServer::s_DefaultAddress, {}), "club.example");
+    EXPECT_EQ(master.ServerAddr, "club.example");
 }
 
 // The callback of a download may delete the master server while other downloads are running.

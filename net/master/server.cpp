@@ -33,6 +33,7 @@ CNetMasterServer::CNetMasterServer()
 {
     CRsaKey key;
     const CSystemEngine* const engine = CSystemEngine::s_Instance;
+    if (engine) s_DefaultAddress = engine->GetSettings().ReadIniString("MasterServerAddress", s_DefaultAddress);
     if (engine && key.Import(engine->GetSettings().ReadIniString("MasterServerKey"), CRsaKey::PrivateKey))
         AddKey(std::move(key), kNeverExpires, 0);
     AddRoute("GetConnectionAndGameParams").Port = s_FirstRequestPort;

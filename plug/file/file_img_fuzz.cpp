@@ -1,5 +1,7 @@
 #include "core/log.h"
 #include "plug/file/file_dds.h"
+#include "plug/file/file_jpg.h"
+#include "plug/file/file_png.h"
 #include "plug/file/file_tga.h"
 
 // Reads arbitrary bytes as an image. An image that could be read must also survive being flipped and saved.
@@ -8,7 +10,9 @@ extern "C" int LLVMFuzzerTestOneInput(const u8* data, size_t size)
     const CLogCapture quiet;
     CPlugFileTga tga;
     CPlugFileDds dds;
-    for (CPlugFileImg* image : { static_cast<CPlugFileImg*>(&tga), static_cast<CPlugFileImg*>(&dds) }) {
+    CPlugFileJpg jpg;
+    CPlugFilePng png;
+    for (CPlugFileImg* image : std::initializer_list<CPlugFileImg*>{ &tga, &dds, &jpg, &png }) {
         CClassicBufferMemory buffer(std::vector<u8>(data, data + size)), saved;
         if (!image->ReadFromBuffer(buffer)) continue;
         image->SwitchRowOrder();

@@ -73,15 +73,6 @@ u32 ComponentCount(const STgaHeader& header)
     return bits == 32 || (bits == 16 && (header.Descriptor & kAlphaBits)) ? 4 : 3;
 }
 
-// If the pixels need more bytes than the file has, takes the difference from a CFileBudget, because runs of equal
-// pixels may unpack to a hundred times their size. Returns false if the budget does not allow it.
-bool TakeWhatGrows(const CClassicBuffer& buffer, u64 fileSize, u64 pixelSize)
-{
-    const std::shared_ptr<CFileBudget> ofWhole = CBudgetedBuffer::Find(buffer);
-    CFileBudget own(fileSize);
-    return pixelSize <= fileSize || (ofWhole ? *ofWhole : own).Take(pixelSize - fileSize);
-}
-
 } // namespace
 
 bool CPlugFileTga::ReadFromBuffer(CClassicBuffer& buffer)
@@ -98,7 +89,8 @@ bool CPlugFileTga::ReadFromBuffer(CClassicBuffer& buffer)
         .Format = EPlugImgFormat::Bgra, .NbComp = ComponentCount(header), .Width = header.Width, .Height = header.Height
     };
     if (!layout.IsValid() || file.size() < pixelsAt) return false;
-    if (!TakeWhatGrows(buffer, file.size(), layout.ByteCount())) return false;
+    // Runs of equal pixels may unpack to a hundred times their size.
+    if (!CBudgetedBuffer::TakeWhatGrows(buffer, file.size(), layout.ByteCount())) return false;
 
     const u32 size = (header.Bits + 7) / 8;
     const size_t count = size_t(header.Width) * header.Height, wanted = count * size;

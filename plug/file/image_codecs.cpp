@@ -1,8 +1,18 @@
 #include "plug/file/image_codecs.h"
 
+#include "plug/file/file_jpg.h"
+#include "plug/file/file_png.h"
+
+template <class T> static CMwNodRef<CPlugFileImg> Read(std::span<const u8> bytes)
+{
+    const CMwNodRef<T> image = new T;
+    CClassicBufferMemory buffer({ bytes.begin(), bytes.end() });
+    return image->ReadFromBuffer(buffer) ? image.Get() : nullptr;
+}
+
 SImageCodecHooks& SImageCodecHooks::Of(EImageCodec codec)
 {
-    static SImageCodecHooks s_Hooks[u32(EImageCodec::Png) + 1];
+    static SImageCodecHooks s_Hooks[] = { { .Decode = Read<CPlugFileJpg> }, {}, {}, { .Decode = Read<CPlugFilePng> } };
     return s_Hooks[u32(codec)];
 }
 

@@ -4,8 +4,8 @@
 
 enum class EImageCodec : u32 { Jpeg, WebP, JpegXr, Png };
 
-// The program contains no codecs for the formats of EImageCodec. Code that has a codec sets its functions here. Both
-// functions use Bgra pictures.
+// The program reads JPEG and PNG, but has no other codecs for the formats of EImageCodec. Code that has one sets its
+// functions here. Both functions use Bgra pictures.
 struct SImageCodecHooks {
     std::vector<u8> (*Encode)(const CPlugFileImg& image, u32 quality) = nullptr; // `quality` is in percent
     CMwNodRef<CPlugFileImg> (*Decode)(std::span<const u8> bytes) = nullptr;

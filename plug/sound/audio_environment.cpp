@@ -93,7 +93,7 @@ static bool BlendRealTowards(float* value, float target, float rate)
 {
     if (RealsAreNearlyEqual(*value, target)) return false;
     *value += (target - *value) * rate;
-    if (std::fabs(*value - target) < 0.0005f) *value = target;
+    if (!(std::fabs(*value - target) >= 0.0005f)) *value = target; // also if `value` was infinite or NaN
     return true;
 }
 

@@ -2,8 +2,8 @@
 
 #include "curve/keys.h"
 
-// How the camera follows a car in a race. Times and durations count milliseconds. Files hold these values, but no code
-// uses them.
+// How the camera follows a car in a race. Times and durations count milliseconds. CCameraBehind uses some of these
+// values. The others are only kept in files.
 class CPlugVehicleCameraRace3Model : public CMwNod {
     MW_CLASS(CPlugVehicleCameraRace3Model, CMwNod)
 

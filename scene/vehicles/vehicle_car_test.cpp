@@ -204,6 +204,29 @@ TEST_F(VehicleCar, SmokesWhileForcedSkidIsSet)
     }
 }
 
+// A designer sets how loud tyres squeal on hard and on soft ground.
+TEST_F(VehicleCar, TyresSquealAsLoudAsTheGroundLetsThem)
+{
+    constexpr u32 kWheels = CPlugVehicleVisModel::kWheelSurface;
+    Look->Sounds[kWheels] = STestCarLook::NewSound();
+    Look->VisModelShared->SoundSkidConcreteVolume = 0.5f;
+    Look->VisModelShared->SoundSkidSandVolume = 0.25f;
+    const auto car = AddCar();
+    float height = 0;
+    for (const auto& [ground, volume] : { std::pair(ESurfaceId::Asphalt, 0.5f), { ESurfaceId::Grass, 0.25f } }) {
+        height += 50;
+        CHmsCollZone& zone = *Scene->ScenePhy->MgrCollision;
+        zone.AddItem(Floor(100, ground), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup,
+                     { {}, { 0, height, 0 } });
+        zone.UpdateStatic();
+        car->GetCarPhy()->Body->SetLocation({ {}, { 0, height + 1, 0 } });
+        car->GetCarPhy()->ForcedSkid = true;
+        Step(200);
+        Scene->Update(Time, 0.01f);
+        EXPECT_EQ(car->GetVis()->GetSounds()->GetSource(kWheels)->GetHmsSource().SkidIntensity, volume);
+    }
+}
+
 TEST_F(VehicleCar, ExhaustPuffsWhenTheGearChanges)
 {
     const CMwNodRef<CPlugVehicleVisEmitterModel> exhaust = new CPlugVehicleVisEmitterModel;

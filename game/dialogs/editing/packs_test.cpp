@@ -14,8 +14,10 @@
 #include "plug/file/file_dds.h"
 #include "plug/file/file_tga.h"
 #include "system/packs/pack_manager.h"
+#include "system/paths.h"
 #include "tests/cards.h"
 #include "tests/game_menus.h"
+#include "tests/tiny_picture.h"
 
 #include <filesystem>
 
@@ -162,7 +164,13 @@ TEST_F(ChoosePack, AvatarsAreMadeSmall)
         EXPECT_EQ(avatar->Layout().Format, EPlugImgFormat::Bc1Dxt1);
         if (width == 3000) EXPECT_EQ(avatar->Pixels().size(), 131072u);
     }
-    Disk.Write("user/a.png", "no codec");
+    for (const auto& [name, file] : { std::pair("me.jpg", TinyJpeg()), std::pair("you.png", TinyPng()) }) {
+        Disk.Write(std::string("user/") + name, { reinterpret_cast<const char*>(file.data()), file.size() });
+        EXPECT_EQ(Import(ImportAvatarFile(*Game), {}),
+                  u"Skins\\Avatars\\" + PathStripAllExtensions(Widen(name)) + u".dds");
+        std::filesystem::remove(Disk.Host / "user" / name);
+    }
+    Disk.Write("user/a.png", "no picture");
     EXPECT_EQ(Import(ImportAvatarFile(*Game), { "ButtonOk" }), std::nullopt);
     EXPECT_EQ(Message, u"Invalid image file");
 }

@@ -2010,7 +2010,8 @@ void JoinMemory(u16 port, int host, bool isCid)
     game.QuitServer();
 }
 
-// The page of this mode counts down, lists the players, and tells the mode the time on each player's machine.
+// The page of this mode counts down, lists the players, and tells the mode the time on each player's machine. The mode
+// itself puts Bob and Cid into their teams.
 constexpr const char* kTeams = R"(main() {
     IsTeamMode = True;
     RequestLoadMap();
@@ -2030,6 +2031,8 @@ constexpr const char* kTeams = R"(main() {
     while (!MatchEndRequested) {
         declare InTime = "In time:";
         foreach (User in Users) {
+            if (User.Name == "Bob") User.PlaygroundTeamRequested = 1;
+            if (User.Name == "Cid") User.PlaygroundTeamRequested = 2;
             declare UI <=> UIManager.GetUI(User);
             if (UI == Null) continue;
             declare netread Integer Net_Second for UI;
@@ -2108,7 +2111,7 @@ void HostTeams(u16 port, int first, int second)
     game.MakeServer();
     ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
     last.Call();
-    game.SeesTeams("In time: Ann1 Bob2 Cid1", "Ann-Bob+Cid-", "AnnCidBob");
+    game.SeesTeams("In time: Ann1 Bob1 Cid2", "Ann-Bob-Cid+", "AnnBobCid");
     for (const char* name : { "Bob", "Cid" })
         EXPECT_TRUE(game.Hears(CFastString(name) + " is here")) << game.GetState();
     game.SayToTeam("We two");
@@ -2133,10 +2136,10 @@ void JoinTeams(u16 port, int host, bool isCid)
     game.OpenTitle();
     if (isCid) game.AwaitCall(pace);
     game.JoinServer();
-    game.SeesTeams("In time: Ann1 Bob2 Cid1", "Ann-Bob+Cid-", "AnnCidBob");
+    game.SeesTeams("In time: Ann1 Bob1 Cid2", "Ann-Bob-Cid+", "AnnBobCid");
     game.Say(isCid ? "Cid is here" : "Bob is here");
     EXPECT_TRUE(game.Hears("Good night")) << game.GetState();
-    EXPECT_EQ(game.Hears("We two", 1), isCid);
+    EXPECT_EQ(game.Hears("We two", 1), !isCid);
     game.ComeBack();
 }
 

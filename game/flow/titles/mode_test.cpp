@@ -13,8 +13,12 @@
 #include "game/map_editor/editor_common.h"
 #include "game/menus/menu_controls.h"
 #include "game/play_actions.h"
+#include "game/playground/interface.h"
+#include "game/playground/podium.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/vehicles_settings.h"
+#include "game/session/mode_script/playground_script.h"
 #include "game/session/tools/mode_settings.h"
 #include "input/device.h"
 #include "plug/sound/file_snd.h"
@@ -227,6 +231,9 @@ TEST_F(ShownMode, ControlsAllPlayersOfASplitScreen)
     Start(R"(main() {
         RequestLoadMap();
         while (!MapLoaded) yield;
+        UIManager.UIAll.NoticesFilter_HidePlayerInfoIfNotMe = True;
+        UIManager.UIAll.SendNotice("Go, Bob", CGamePlaygroundUIConfig::ENoticeLevel::PlayerInfo, Users[1],
+            CGamePlaygroundUIConfig::EAvatarVariant::Default, CGamePlaygroundUIConfig::EUISound::Silence, 0);
         UIManager.UIAll.StatusMessage = "All drive";
         sleep(20000);
         UIManager.UIAll.ForceSpectator = True;
@@ -275,7 +282,7 @@ TEST_F(ShownMode, ControlsAllPlayersOfASplitScreen)
         const auto eyeOf = [&](u32 i) { return viewOf(i).GetLocation().Transl; };
         const std::string all(count, '1'), none(count, '0'), allButOne = std::string(count - 1, '1') + '0';
 
-        reads("All drive");
+        reads("Go, Bob, All drive");
         EXPECT_EQ(forEach([&](u32 i) {
                       const CHmsCamera& view = viewOf(i).GetHmsCamera();
                       const GmVec2 size = view.DrawRect.GetSize();
@@ -486,6 +493,35 @@ TEST_F(ShownMode, KeepsPersistentVariablesForEachPlayer)
     reads({ "Ann2 ", "Bob2 " });
 }
 
+// The mode gives a medal, which the player still has after a restart. A player who is alone waits for nobody.
+TEST_F(ShownMode, GivesMedals)
+{
+    Start(R"(main() {
+        RequestLoadMap();
+        while (!MapLoaded) yield;
+        declare Begin = Now;
+        declare Barrier = Synchro_AddBarrier();
+        while (!Synchro_BarrierReached(Barrier)) yield;
+        Solo_SetNewRecord(Scores[0], CGamePlaygroundScript::EMedal::Gold);
+        UIManager.UIAll.StatusMessage = Scores[0].User.Name ^ " after " ^ Now - Begin;
+        while (!MatchEndRequested) yield;
+    })");
+    Play(EMenuPage::Main);
+    ASSERT_TRUE(IsPlayed()) << GetState();
+    EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with("Ann after 0"); }, 600))
+        << ReadScreen(*this, *Screen);
+    const CMwId map = Game->GetChallenge()->Identifier.Id;
+    Leave();
+    ASSERT_TRUE(Quit()) << GetState();
+    Title->SoloModeFid = Title->NetModeFid = Title->SplitScreenModeFid = {};
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    const auto& scores = Game->Game.Profile->GameScores;
+    const SGamePlayerMapScore* const score = scores ? scores->Maps.Find(map) : nullptr;
+    ASSERT_TRUE(score);
+    EXPECT_EQ(score->Medal, u32(CGamePlaygroundScript::EMedal::Gold));
+}
+
 // The player edits the mode while playing it.
 TEST_F(ShownMode, CanBeEditedWhileItIsPlayed)
 {
@@ -511,24 +547,64 @@ TEST_F(ShownMode, CanBeEditedWhileItIsPlayed)
     }
 }
 
-// The error that has ended a mode can be read afterwards. Once the script is corrected, even by another program, the
-// mode can be played.
+// The player is told of the error that has ended a mode, and can still debug it. Once the script is corrected, even by
+// another program, the menus list its maps and the mode can be played.
 TEST_F(ShownMode, KeepsItsErrorAndRunsAgainOnceFixed)
 {
-    Start("main() {\n    RequestLoadMap();\n    yield;\n    log(1 / (Now - Now));\n}");
-    Play(EMenuPage::Main);
-    ASSERT_TRUE(IsPlayed()) << GetState();
-    ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
-    Frames(50);
+    const CFastString failing = "main() {\n    RequestLoadMap();\n    yield;\n    log(1 / (Now - Now));\n}";
+    Start(failing.c_str());
+    const auto fails = [&](const char* error) {
+        Play(EMenuPage::Main);
+        EXPECT_TRUE(RunUntil([&] { return GetMessage() == error; })) << GetState();
+        Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+        EXPECT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+        Frames(50);
+    };
+    fails("[4, 23] Division by zero");
     const auto contexts = CScriptEngine::Get()->ListDebuggableContexts(0xFFFFFFFF);
     const auto failed = std::ranges::find_if(contexts, [](const auto* each) { return each->Name == u"Mode:Show"; });
     ASSERT_NE(failed, contexts.end());
     EXPECT_EQ((*failed)->GetPosition().Line, 4);
-    EXPECT_NE((*failed)->GetErrorText().find(u"Division by zero"), CFastStringInt::npos);
+    Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt",
+                                 "#Setting CompatibleMapTypes \"Race\"\n" + failing);
+    EXPECT_EQ(LoadModeScriptInfo(*Game, Game->SoloModeScriptName).Info.MapTypes.size(), 2u);
+    fails("[5, 23] Division by zero");
     Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kShownMode);
     Play(EMenuPage::Main);
     ASSERT_TRUE(IsPlayed()) << GetState();
     EXPECT_EQ(Read(), kShownTexts) << GetState();
+}
+
+// On the next map, the mode may need some time until it ends the podium.
+TEST_F(ShownMode, ShowsItsPodiumOnceForEachMap)
+{
+    Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(
+        CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Maps\\Cup\\"), {}, Title->Id);
+    Start(R"(main() {
+        while (True) {
+            RequestLoadMap();
+            while (!MapLoaded) yield;
+            sleep(1000);
+            UIManager.UIAll.UISequence = CGamePlaygroundUIConfig::EUISequence::Playing;
+            sleep(1000);
+            UIManager.UIAll.UISequence = CGamePlaygroundUIConfig::EUISequence::Podium;
+            sleep(1000);
+            RequestUnloadMap();
+            yield;
+        }
+    })");
+    Do("MenuDrovaSphere_OnCardSolo");
+    ChooseMap(Game->CurrentCampaign->GetMapByGlobalIndex(0));
+    std::vector<CFastString> seen;
+    RunUntil([&] {
+        if (const auto& played = Game->CurrentPlayground; played && played->IsRunning()) {
+            const CFastString map = ToUtf8(Game->GetChallenge()->MapName);
+            const CFastString now = map + (played->GetInterface()->GetPodium() ? ": podium" : "");
+            if (seen.empty() || seen.back() != now) seen.push_back(now);
+        }
+        return seen.size() == 5;
+    });
+    EXPECT_EQ(seen, (std::vector<CFastString>{ "Bay", "Bay: podium", "Oasis", "Oasis: podium", "Bay" }));
 }
 
 // The mode chooses among the maps of the campaign.

@@ -15,6 +15,7 @@
 #include "game/clips/blocks/stereo.h"
 #include "game/clips/blocks/time.h"
 #include "game/clips/blocks/tone_mapping.h"
+#include "game/clips/cameras/camera_custom.h"
 #include "game/clips/clip_group.h"
 #include "game/clips/tracker_context.h"
 #include "game/flow/quick_save.h"
@@ -86,12 +87,14 @@ struct WholeTitle : testing::Test, STitleGame {
         static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);
         return RunUntil([&] { return GetPage() == "FrameMain"; });
     }
-    void DriveOnOasis(const CMwNodRef<CGameCtnMediaClipGroup>& clips = {}) // drives on a map, in a car that can be seen
+    // Drives on a map, in a car that can be seen. `clips` are the map's clips for the race, or those of `group`.
+    void DriveOnOasis(const CMwNodRef<CGameCtnMediaClipGroup>& clips = {},
+                      CMwNodRef<CGameCtnMediaClipGroup> CGameCtnChallenge::*group = &CGameCtnChallenge::ClipGroupInGame)
     {
         Car->PhyModel = new STestCarModel;
         Car->VisModel = new CPlugVehicleVisModel;
         const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"Oasis");
-        map->ClipGroupInGame = clips;
+        (*map).*group = clips;
         CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, Environment.Files->GetUserFolder());
         Open();
         ASSERT_TRUE(Launch()) << GetState();
@@ -220,6 +223,45 @@ TEST_F(WholeTitle, KeepsTheScoresOfAPlayerWithoutAName)
         ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
         ASSERT_TRUE(Quit()) << GetState();
     }
+}
+
+// The player waits at the start, and sees the opponent drive away.
+TEST_F(WholeTitle, RunOfAReplayDrivesAlongWithThePlayer)
+{
+    Dialogs += "\nFrameDialogViewReplay2: Button ButtonPlay";
+    DriveOnOasis();
+    ChooseReplay(u"Autosaves\\ann_Oasis.Replay.kvz", "ButtonPlay");
+    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
+    Frames(2);
+    const auto& cars = Game->GameScene->GetGameMobils();
+    ASSERT_EQ(cars.size(), 2u);
+    const auto getLead = [&] {
+        return Length(cars[1]->SceneMobil->GetLocation().Transl - cars[0]->SceneMobil->GetLocation().Transl);
+    };
+    EXPECT_LT(getLead(), 2);
+    float lead = 0;
+    while (cars.size() == 2) lead = getLead(), Frame();
+    EXPECT_GT(lead, 25);
+    Press(SDL_SCANCODE_ESCAPE);
+    ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+}
+
+// After a finished race, the game shows the run with the clip that the map has for this, until a key ends it.
+TEST_F(WholeTitle, ClipForTheEndOfARaceFollowsTheRace)
+{
+    const CMwNodRef<CGameCtnMediaBlockCameraCustom> camera = new CGameCtnMediaBlockCameraCustom;
+    camera->OnCreate();
+    camera->SetEnd(9);
+    for (auto& key : camera->Keys.Keys) key.Value.Pos = { 0, 700, 0 };
+    const CMwNodRef<CGameCtnMediaClipGroup> clips = new CGameCtnMediaClipGroup;
+    clips->AddClip(MakeClip(*camera).Get());
+    DriveOnOasis(clips, &CGameCtnChallenge::ClipGroupEndRace);
+    Frames(10);
+    EXPECT_FALSE(Game->Menus->Menus->IsDisplayed);
+    EXPECT_NEAR(Game->GameCamera->SceneCamera->GetLocation().Transl.y, 700, 1);
+    Press(SDL_SCANCODE_RETURN);
+    ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; }, 20)) << GetState();
+    EXPECT_FALSE(Game->ClipViewer || Game->GetChallenge());
 }
 
 // A film keeps the cuts that were made in the simple editor, whether it is opened there again or in the full editor.

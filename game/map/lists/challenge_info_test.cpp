@@ -2,6 +2,7 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/user_folders.h"
 #include "hms/lightmap/cache/cache_small.h"
+#include "plug/file/file_img.h"
 #include "tests/map_files.h"
 #include "tests/members.h"
 #include "tests/tiny_picture.h"
@@ -60,6 +61,19 @@ TEST_F(MapInfos, ReadTheHeadersOfMapFiles)
     EXPECT_TRUE(info.GetThumbnail());
     info.Name = u"$f00100$$";
     EXPECT_EQ(Member<CFastStringInt>(info, "NameForUi"), u"$aaa100$$");
+}
+
+TEST_F(MapInfos, ShowThePictureInTheMapFile)
+{
+    const CMwNodRef<CGameCtnChallenge> map = MakeMap("a", u"A");
+    const std::vector<u8> jpeg = TinyJpeg();
+    map->ThumbnailJpeg.assign(jpeg.begin(), jpeg.end());
+    Write("user/Maps/A.Map.Kvz", *map);
+    MapInfoCache().RefreshCache();
+    const CMwNodRef<CPlugFileImg> picture = MapInfoCache().FindByStrippedName(u"A")->GetThumbnail();
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(picture->GetPixel(3, 15), 0xFFFE0000u);
+    EXPECT_EQ(picture->GetPixel(3, 0), 0xFF0000FEu);
 }
 
 // Campaigns and open maps hold entries of the list for longer than the list itself does.

@@ -2,6 +2,7 @@
 
 #include "core/text/format.h"
 #include "plug/file/bitmap.h"
+#include "plug/file/file_png.h"
 #include "system/archive_nod.h"
 #include "system/file_kinds.h"
 #include "system/packs/fid_listener.h"
@@ -85,7 +86,8 @@ static constexpr u64 kUnknownContent = ~u64();
 static constexpr std::string_view kDynAd = "DynAd_";
 
 // The classes of videos and pictures, in the order in which files for the advertisement are looked for.
-static constexpr u32 kContentClasses[] = { ClassIdOf<CPlugFileDds>, 0x0905F000, 0x09109000, ClassIdOf<CPlugFileJpg> };
+static constexpr u32 kContentClasses[] = { ClassIdOf<CPlugFileDds>, 0x0905F000, ClassIdOf<CPlugFilePng>,
+                                           ClassIdOf<CPlugFileJpg> };
 
 CGameAdvertisingElement::CGameAdvertisingElement(std::string_view name, CSystemFid& baseFile, CSystemFid& shownFile,
                                                  const SImpressionLimits& limits)

@@ -237,9 +237,11 @@ bool CPackage::TryToInstall(bool* needsRestart)
         if (!folder || !zip || !CPlugFileZip::ExtractBufferToFolder(*zip, *folder)) return false;
     }
     if (!InstallRefFile(target.GetFullFileName(), false, {}, true)) return false;
+    // A mounted pack shows its old content until it is opened again: when its title is loaded, or at the next start of
+    // the program.
     const auto* const mounted = dynamic_cast<const CPlugFilePack*>(target.Nod);
     if (mounted && mounted->GetRootFolder())
-        *needsRestart = true; // a mounted pack shows its old content until the program starts again
+        *needsRestart = true;
     else if (m_Downloads->MountPack && StringIntEndsWithNoCase(target.FileName, ".Pack.Kvz"))
         m_Downloads->MountPack(target);
     return true;

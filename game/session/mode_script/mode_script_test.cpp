@@ -183,25 +183,28 @@ TEST_F(ModeScript, KeepsPlayerVariablesWhenTheMatchRestarts)
     EXPECT_EQ(RunOnce("declare Text Points for Users[0] = \"none\"; log(Points);"), "none");
 }
 
-// A player who comes back finds the variables of the mode as they were, unless a script has been loaded meanwhile.
+// A player who comes back finds the score and the variables of the mode as they were, unless a script has been loaded
+// meanwhile.
 TEST_F(ModeScript, ReturningPlayerKeepsItsVariables)
 {
-    const CFastString script = "if (Users.count == 2) { declare Points for Users[1] = 3; Points += 1; log(Points); }";
+    const CFastString script =
+        "if (Users.count == 2) { declare Points for Users[1] = 3; Points += 1; Scores[1].LadderRankSortValue += 1;"
+        "log(Points ^ Scores[1].User.Login ^ Scores[1].LadderRankSortValue); }";
     const auto comes = [&] { EnterSession(*Host, *Host->GetKeptPlayerInfo("bob", true), nullptr); };
     const auto leaves = [&] { RemovePlayer(*Host, *Host->GetKeptPlayerInfo("bob", false)); };
     Host.Do(comes);
-    EXPECT_EQ(RunOnce(script), "4");
+    EXPECT_EQ(RunOnce(script), "4bob1");
     Host.Do(leaves);
     Host.Do(comes);
     Mode->Restart();
     Run(1010);
-    EXPECT_EQ(Log(), "5");
+    EXPECT_EQ(Log(), "5bob2");
     Host.Do(leaves);
     EXPECT_EQ(RunOnce(script), "");
     Host.Do(comes);
     Mode->Restart();
     Run(1020);
-    EXPECT_EQ(Log(), "4");
+    EXPECT_EQ(Log(), "4bob1");
 }
 
 // The script counts the rounds of each player. Players come, leave and come back.

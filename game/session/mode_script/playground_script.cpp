@@ -23,6 +23,7 @@
 #include "game/session/play/players_ui.h"
 #include "game/session/role.h"
 #include "game/session/rounds/map_list.h"
+#include "game/session/rounds/seats.h"
 #include "game/session/sending.h"
 #include "game/session/tuning.h"
 #include "net/http/script.h"
@@ -74,6 +75,7 @@ MW_CLASS_TABLE(CGamePlaygroundScript) = {
         METHOD(Synchro_AddBarrier, "Barrier"),
         METHOD(Synchro_BarrierReached, "Reached", "Barrier"),
         VALUE(bool, IsTeamMode, .Access = kReadWrite, GET(IsTeamMode), SET(SetTeamMode)),
+        NODE(Scores, CGamePlaygroundScore, .Access = kRead),
     },
 };
 // clang-format on
@@ -152,6 +154,7 @@ bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* 
     m_Context = nullptr;
     ApplyServerSettings();
     XmlRpc->ForgetVariables();
+    m_ScoresOfAll.clear();
     UpdateLists();
     for (const auto& player : Users) player->GetScriptTraits()->Local.Clear();
     // Also forgets the variables of players who have left, because they may come back.
@@ -254,12 +257,16 @@ bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
     Now = nowMs;
     Period = periodMs;
     UpdateLists();
+    UpdateScores();
     BeforeRun(nowMs, periodMs);
     if (!m_IsRunning) StartScript();
     if (std::ranges::count(m_Compiled->Traits, EScriptTraitKind::Persistent, &SScriptTrait::Kind))
         for (const auto& player : Users)
             player->GetScriptTraits()->Persistent = FindVariables(m_Session ? m_Session->App.Get() : nullptr, *player);
+    std::vector<u32> teams;
+    for (const auto& player : Users) teams.push_back(player->PlaygroundTeamRequested);
     engine->ExecuteContext(*m_Context, nowMs);
+    SendNewTeams(teams);
     // only the running script may use the persistent variables
     for (const auto& player : Users) player->GetScriptTraits()->Persistent = nullptr;
     AfterRun(nowMs, periodMs);
@@ -290,7 +297,26 @@ void CGamePlaygroundScript::RestartAfterRuntimeError()
     Restart();
 }
 
+// Sends the teams that the script has just given to players. Each player's machine then tells all others.
+void CGamePlaygroundScript::SendNewTeams(const std::vector<u32>& former) const
+{
+    for (size_t i = 0; m_Session && i < Users.size(); ++i) {
+        const u32 team = Users[i]->PlaygroundTeamRequested;
+        if (team != former[i] && (team == 1 || team == 2)) SetTeam(*m_Session, Users[i]->GetPlayerId(), team);
+    }
+}
+
 // What the script sees
+
+void CGamePlaygroundScript::UpdateScores()
+{
+    Scores.clear();
+    for (const auto& player : Users) {
+        CMwNodRef<CGamePlaygroundScore>& score = m_ScoresOfAll[player.Get()];
+        if (!score || !score->User) (score = new CGamePlaygroundScore)->User = player.Get();
+        Scores.push_back(score);
+    }
+}
 
 void CGamePlaygroundScript::UpdateLists()
 {
@@ -440,6 +466,11 @@ EMwParamResult CGamePlaygroundScript::Synchro_BarrierReached(bool& isReached, u3
                            (waited > g_GameNetTuning.ShortBarrierTimeOut && HasShortBarrierTimeOut(*player));
                 });
     return kParamDone;
+}
+
+bool CGamePlaygroundScript::HasReachedBarrier(const CGamePlayerInfo& player, u32) const
+{
+    return player.PlayerType != CGameNetPlayerInfo::EPlayerType::Net;
 }
 
 // A barrier waits up to `BarrierTimeOut` for players who want to play, but are still in the menus. Returns true for all

@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <optional>
+#include <unordered_map>
 
 class CGameCtnChallenge;
 class CGameCtnChallengeInfo;
@@ -41,7 +42,8 @@ protected:
 };
 
 // Rules a game by a script, on its server, or on the one machine of a local game. Kinds of games may derive their own
-// classes, with what their scripts see of the players.
+// classes, with what their scripts see of the players. Scripts pass an element of `Scores` to the functions that give a
+// medal, or add a player to a ladder match.
 class CGamePlaygroundScript : public CMwNod {
     MW_CLASS(CGamePlaygroundScript, CMwNod)
 
@@ -95,7 +97,8 @@ class CGamePlaygroundScript : public CMwNod {
 
 protected:
     virtual void TellPlayerOfNewBarrier(CGamePlayerInfo&, u32 /*barrier*/) {}
-    virtual bool HasReachedBarrier(const CGamePlayerInfo&, u32 /*barrier*/) const { return false; }
+    // By default, only the players at this machine have reached the barriers.
+    virtual bool HasReachedBarrier(const CGamePlayerInfo& player, u32 barrier) const;
     virtual void BeforeRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
     virtual void AfterRun(u32 /*nowMs*/, u32 /*periodMs*/) {}
     virtual void OnMatchRestart() {} // called when the script of the mode begins again
@@ -130,6 +133,8 @@ private:
     void StartScript();
     void EndScript();
     void UpdateLists();
+    void UpdateScores();
+    void SendNewTeams(const std::vector<u32>& former) const;
     void RestartAfterRuntimeError();
     bool HasShortBarrierTimeOut(const CGamePlayerInfo& player) const;
 
@@ -142,9 +147,12 @@ private:
 
     u32 Now = 0, Period = 0;
     CFastString NeutralEmblemUrl;
-    CFastBuffer<CMwNodRef<CGamePlayerInfo>> Users; // Users, Teams and MapList are renewed for each run
+    CFastBuffer<CMwNodRef<CGamePlayerInfo>> Users; // Users, Teams, MapList and Scores are renewed for each run
     CFastBuffer<CMwNodRef<CGameTeamProfile>> Teams;
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> MapList;
+    CFastBuffer<CMwNodRef<CGamePlaygroundScore>> Scores; // one for each of Users, in the same order
+    // also holds the scores of players who have left, because they may come back
+    std::unordered_map<const CGamePlayerInfo*, CMwNodRef<CGamePlaygroundScore>> m_ScoresOfAll;
     CMwNodRef<CGamePlaygroundScriptXmlRpc> XmlRpc;
     CMwNodRef<CXmlScriptManager> Xml;
     CMwNodRef<CNetScriptHttpManager> Http;

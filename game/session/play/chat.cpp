@@ -153,7 +153,7 @@ void TakeLine(CGameNetwork& session, SLine line, bool isForwarded)
         if (session.IsServer || !session.PlayersUI->IsOnline()) AnswerCommand(session, line);
         if (session.EventListener && (!session.Chat.RoutingTool || line.Style == SLine::OfPlayer))
             session.EventListener->OnPlayerChat(sender.Get(), line.Text, IsCommand(line));
-        LogServerLine(session, "<chat> ", ToUtf8(line.Text));
+        LogServerLine(session, "<chat> ", ToUtf8(line.Text), sender.Get());
     }
     if (!isIgnored && IsPassedOn(session, line, sender.Get(), isForwarded)) PassOn(session, line, sender.Get());
 }

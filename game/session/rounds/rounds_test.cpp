@@ -13,15 +13,16 @@
 #include "game/session/listener.h"
 #include "game/session/messages/ctn_form.h"
 #include "game/session/messages/playground_sync_form.h"
+#include "game/session/play/chat.h"
 #include "game/session/play/input_relay.h"
 #include "game/session/rounds/map_content.h"
 #include "game/session/rounds/map_file.h"
 #include "game/session/rounds/map_list.h"
 #include "game/session/rounds/seats.h"
 #include "game/session/sending.h"
+#include "game/session/server_log.h"
 #include "game/session/title_module.h"
 #include "game/session/tools/server_settings.h"
-#include "system/file.h"
 #include "tests/fixtures.h"
 #include "tests/net_players.h"
 #include "tests/tiny_picture.h"
@@ -33,6 +34,7 @@
 #include <filesystem>
 #include <map>
 #include <random>
+#include <set>
 
 namespace {
 
@@ -108,6 +110,18 @@ template <class Session> struct SPlayerOf : SNetPlayer<Session> {
     {
         Do([&] { m_Loop = {}; });
     }
+    std::string ReadServerLogs() const // of all days, each under the name of its file
+    {
+        using CFiles = std::filesystem::directory_iterator;
+        const std::filesystem::path folder = Files.Disk.Host / "user/Logs";
+        if (!std::filesystem::exists(folder)) return "";
+        std::string text;
+        for (const auto& file : std::set<std::filesystem::directory_entry>(CFiles(folder), CFiles())) {
+            const std::string name = file.path().filename().string();
+            text += name + '\n' + Files.Disk.Read("user/Logs/" + name);
+        }
+        return text;
+    }
 
     bool IsPlaying = true;
 
@@ -155,6 +169,48 @@ TEST_F(NetRounds, EverybodyPlaysTheSameMapsOneAfterTheOther)
         ASSERT_TRUE(kept && kept->GetFid());
         EXPECT_TRUE(Guest.Packs->IsInCacheFolder(*kept) || kept->GetFid()->Folder == Guest.Machine->CacheFolder.Get());
     }
+}
+
+// The owner of a server reads the next day what has happened. Players who only join keep no log.
+TEST_F(NetRounds, ServerKeepsALogForEachDay)
+{
+    const char* const former = getenv("TZ");
+    const std::string zone = former ? former : "";
+    const auto setDay = [](const char* day) { // by a time zone
+        setenv("TZ", day, 1);
+        tzset();
+    };
+    setDay("TODAY0");
+    Host.Machine->Rounds = 1;
+    const auto play = [&](const char* day, const char16_t* words) {
+        Host.StartHosting({ Host.AddMap("FirstMapOfThisServer0000001", u"First") });
+        Join();
+        ASSERT_TRUE(StepUntil([&] { return !Guest.Machine->Played.empty(); })) << Log.Text;
+        setDay(day);
+        Guest.Do([&] { SendChatMessage(*Guest.Machine, { .Text = words }); });
+        ASSERT_TRUE(StepUntil([&] { return !Host.IsPlaying && !Guest.IsPlaying; })) << Log.Text;
+        Host.Machine->Played.clear(), Guest.Machine->Played.clear();
+    };
+    play("TODAY0", u"hello");
+    play("TOMORROW-24", u"again");
+    former ? setenv("TZ", zone.c_str(), 1) : unsetenv("TZ");
+    tzset();
+    const std::string log = Host.ReadServerLogs();
+    size_t at = 0;
+    for (const char* line : { "Server_", "Server started", "Loading map First", "[ada (ada)] joined",
+                              "<chat> [ada (ada)] hello", "[ada (ada)] left", "Server stopped", "Server started",
+                              "Server_", "<chat> [ada (ada)] again", "Server stopped" }) {
+        at = log.find(line, at);
+        ASSERT_NE(at, log.npos) << line << " is missing in " << log;
+    }
+    EXPECT_EQ(Guest.ReadServerLogs(), "");
+
+    const CMwNodRef<CGameCtnApp> game = new CGameCtnApp;
+    game->CommandLine.Options = { { "/nologs", u"" } };
+    Guest.Machine->App = game.Get();
+    Guest.Do([&] { OpenServerLog(*Guest.Machine); });
+    Guest.Machine->App = nullptr;
+    EXPECT_EQ(Guest.ReadServerLogs(), "");
 }
 
 TEST_F(NetRounds, PlayersReceiveChangedServerSettings)
@@ -266,9 +322,8 @@ TEST_F(NetRounds, DamagedMapsAreLeftOut)
 {
     const std::vector<u8> damaged = { 'K', 'v', 'z', 1, 2, 3 };
     const auto bad = [&](const char* uid) { return Host.AddMap(uid, u"Bad", damaged); };
-    Host.Machine->ServerLog = std::make_unique<CSystemFile>(Host.Files.Disk.Path + u"log", CSystemFile::Appends);
     const auto countAttempts = [&] {
-        const std::string log = Host.Files.Disk.Read("log");
+        const std::string log = Host.ReadServerLogs();
         int count = 0;
         for (size_t at = 0; (at = log.find("ERROR: Load failed", at)) != log.npos; ++at) ++count;
         return count;

@@ -10,6 +10,7 @@
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/rounds/map_file.h"
+#include "game/session/sending.h"
 
 #include <algorithm>
 
@@ -85,14 +86,36 @@ std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::
     return results;
 }
 
+// Tells all machines how the match has changed the players' ladder points. `answer` has the new points.
+static void TellPoints(CGameCtnNetwork& session, const std::vector<CGameMasterServer::SMatchResult>& results,
+                       const CGameMasterAnswer& answer)
+{
+    using SResult = CGameMasterServer::SMatchResult;
+    const bool hasWinner = std::ranges::count(results, 1u, &SResult::Rank) == 1;
+    CGameNetFormPlayground form(CGameNetFormPlayground::LadderResults);
+    for (const TiXmlElement* const entry : answer.List("r")) {
+        const CXmlShortNameChildFields fields(*entry);
+        const auto result = std::ranges::find(results, fields.Text("l"), &SResult::Login);
+        if (result == results.end() || fields.Text("v").empty()) continue;
+        const bool isFirst = result->Rank == 1;
+        form.Results.push_back({ .Points = fields.Real("v") - result->Points,
+                                 .WinsDrawsLosses = { isFirst && hasWinner, isFirst && !hasWinner, !isFirst },
+                                 .Login = result->Login });
+    }
+    if (!form.Results.empty()) SendGameFormToAll(session, form);
+}
+
 CMwRoutine CGameLadderMatch::SendResults()
 {
     const auto results = RankLadderScores(m_Scores);
     Discard();
-    return SendToMasterServer(results.empty()
-                                  ? nullptr
-                                  : m_Session.MasterServer->AddLadderResults(m_Session.ServerInfo->RefereesCount,
-                                                                             m_Session.MapFile->Uid, results));
+    if (results.empty()) return SendToMasterServer(nullptr);
+    const CMwNodRef<CGameMasterServerRequest> request =
+        m_Session.MasterServer->AddLadderResults(m_Session.ServerInfo->RefereesCount, m_Session.MapFile->Uid, results);
+    request->Read = [&session = m_Session, results](const CGameMasterAnswer& answer) {
+        TellPoints(session, results, answer);
+    };
+    return SendToMasterServer(request);
 }
 
 // The ladder points of the players

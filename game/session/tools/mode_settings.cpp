@@ -53,6 +53,8 @@ SModeScriptInfo DescribeModeScript(const CScript* script)
 SModeScriptAnswer LoadModeScriptInfo(CGameCtnApp& app, const CFastStringInt& name)
 {
     if (name.empty()) return {};
+    // A mode that failed is kept for debugging, with its old text. Its author may have corrected the file.
+    if (auto* const session = GetSession(app)) session->FailedModeForDebugging = nullptr;
     const auto file = LoadScriptFile(app, u"Modes", name);
     if (!file) return { .Error = "Could not load script." };
     CScriptEngine& engine = *CScriptEngine::Get();

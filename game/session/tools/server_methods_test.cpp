@@ -1,3 +1,4 @@
+#include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/map/document/challenge.h"
 #include "game/players/player_services.h"
@@ -436,6 +437,37 @@ TEST_F(LadderServer, SendsTheResultsOfItsMatch)
 
     (*Host)->GetCtnServerInfo().NextLadderMode = CGameCtnNetServerInfo::ELadderMode::NoLadder;
     EXPECT_EQ(Tell(play()), "");
+}
+
+TEST_F(LadderServer, TellsAllPlayersTheirNewPoints)
+{
+    CNetMachine<> bob("bob");
+    (*Host)->MasterServer->IsConnected = false; // lets a player join who has no account
+    bob.Join(*Host);
+    const auto getPoints = [](const CNetMachine<>& machine) {
+        const auto* const player = static_cast<CGamePlayerInfo*>(FindPlayerInfoByLogin(*machine, "bob"));
+        const SPlayerLadderInfo& ladder = player->Ladder;
+        return Format("%.2f %+.2f %u %u %u", ladder.LadderScore, ladder.LadderLastPoints, ladder.LadderWins,
+                      ladder.LadderDraws, ladder.LadderLosses);
+    };
+    const auto run = [&](int frames) {
+        while (frames--) Run(1), bob.Frame();
+    };
+    run(60);
+    auto* const player = static_cast<CGamePlayerInfo*>(FindPlayerInfoByLogin(**Host, "bob"));
+    ASSERT_TRUE(player) << ToUtf8(bob->ErrorText);
+    (*Host)->MasterServer->IsConnected = true;
+    player->Ladder.LadderScore = static_cast<CGamePlayerInfo&>(*bob->LocalPlayer).Ladder.LadderScore = 100;
+    CGameLadderMatch match(**Host);
+    Tell(Host->Do([&] { return match.Open(); }));
+    const CMwNodRef<CGamePlaygroundScore> score(new CGamePlaygroundScore);
+    score->User = player;
+    Host->Do([&] { match.Add(*score); });
+    score->LadderRankSortValue = 5;
+    Server.Answers["NewAddResults"] = "<c><r><i><l>bob</l><v>112.5</v></i><i><l>nobody</l><v>7</v></i></r></c>";
+    Tell(Host->Do([&] { return match.SendResults(); }));
+    run(60);
+    for (const CNetMachine<>* machine : { &*Host, &bob }) EXPECT_EQ(getPoints(*machine), "112.50 +12.50 1 0 0");
 }
 
 // A server may send any number of ladder results. The profile keeps the last 100.

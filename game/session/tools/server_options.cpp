@@ -130,20 +130,12 @@ xmlrpc_value* SetServerOptions(CGameCtnNetwork& session, const SToolCall& call, 
     return AnswerTool(call, ApplyServerOptions(session, std::move(options), call.Caller.Level == kRpcSuperAdmin));
 }
 
-const SServerOption& GetOption(const SToolCall& call)
-{
-    const auto isIt = [&](const SServerOption& option) {
-        return &call.Method == &option.SetMethod || &call.Method == &option.GetMethod;
-    };
-    return *std::ranges::find_if(ListServerOptions(), isIt);
-}
-
 } // namespace
 
 xmlrpc_value* SetOption(CGameNetwork& session, const SToolCall& call, xmlrpc_value* values)
 {
     auto& server = static_cast<CGameCtnNetwork&>(session);
-    const SServerOption& option = GetOption(call);
+    const SServerOption& option = *FindServerOption(call.Method.Name);
     const auto set = [&]<class T>(const T&) {
         return RunToolMethod<T>(call, values,
                                 [&](const T& value) { return AnswerTool(call, option.Apply(server, value)); });
@@ -154,7 +146,7 @@ xmlrpc_value* SetOption(CGameNetwork& session, const SToolCall& call, xmlrpc_val
 xmlrpc_value* TellOption(CGameNetwork& session, const SToolCall& call, xmlrpc_value*)
 {
     const auto& server = static_cast<CGameCtnNetwork&>(session);
-    const SServerOption& option = GetOption(call);
+    const SServerOption& option = *FindServerOption(call.Method.Name);
     if (!option.GetCurrent) return BuildOption(call, option.Get(server));
     const CRpcValue current(BuildOption(call, option.GetCurrent(server))), next(BuildOption(call, option.Get(server)));
     return BuildRpcValue(call, "{s:V,s:V}", "CurrentValue", current.get(), "NextValue", next.get());

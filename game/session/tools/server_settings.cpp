@@ -339,9 +339,10 @@ static constexpr SServerOption kOptions[] = {
 
 std::span<const SServerOption> ListServerOptions() { return kOptions; }
 
-const SServerOption* FindServerOption(std::string_view setMethod)
+const SServerOption* FindServerOption(std::string_view method)
 {
-    const auto isIt = [&](const SServerOption& each) { return each.Apply && each.SetMethod.Name == setMethod; };
-    const auto found = std::ranges::find_if(kOptions, isIt);
+    const auto isIt = [&](const SToolMethod& each) { return each.Name && each.Name == method; };
+    const auto found = std::ranges::find_if(
+        kOptions, [&](const SServerOption& option) { return isIt(option.SetMethod) || isIt(option.GetMethod); });
     return found == std::end(kOptions) ? nullptr : found;
 }

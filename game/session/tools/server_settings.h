@@ -36,7 +36,7 @@ struct SServerOption {
     SToolMethod SetMethod = {}, GetMethod = {}; // the settings file names the option by its SetMethod
 };
 std::span<const SServerOption> ListServerOptions();
-const SServerOption* FindServerOption(std::string_view setMethod);
+const SServerOption* FindServerOption(std::string_view method); // by the name of its SetMethod or its GetMethod
 
 // These run the SetMethod and the GetMethod of each option.
 xmlrpc_value* SetOption(CGameNetwork& session, const SToolCall& call, xmlrpc_value* values);

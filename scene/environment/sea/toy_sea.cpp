@@ -4,6 +4,7 @@
 #include "core/gm/gm_real.h"
 #include "hms/item.h"
 #include "motion/frame.h"
+#include "motion/wind/manager_meteo.h"
 #include "plug/geometry/tree_frustum.h"
 #include "plug/geometry/visuals/visual_grid.h"
 #include "plug/shading/bitmap_apply.h"
@@ -159,6 +160,11 @@ void CSceneToySea::SetHoules(CSceneToySeaHouleTable* houles)
 
 u32 CSceneToySea::SetHoulesTime(u32 time, bool startsSampling)
 {
+    if (startsSampling) {
+        const auto* const meteo = static_cast<const CMotionManagerMeteo*>(
+            Scene ? Scene->FindMotionManager(ClassIdOf<CMotionManagerMeteo>) : nullptr);
+        Houles->SetWindAngle(meteo ? -meteo->GetMeanDirection() : 0); // the swell runs with the wind
+    }
     Houles->SetTime(time, startsSampling);
     return time;
 }

@@ -1,5 +1,7 @@
 #include "scene/environment/sea/toy_sea.h"
 
+#include "core/commands/cmd_buffer_core.h"
+#include "motion/wind/manager_meteo.h"
 #include "plug/file/file_gen.h"
 #include "plug/geometry/tree_frustum.h"
 #include "plug/geometry/visuals/visual_grid.h"
@@ -9,6 +11,8 @@
 #include "system/config/config.h"
 #include "system/config/config_display.h"
 #include "tests/fixtures.h"
+#include "tests/members.h"
+#include "tests/nearly.h"
 #include "tests/scenes.h"
 
 #include <gtest/gtest.h>
@@ -124,6 +128,35 @@ TEST(Sea, WithoutSwellIsFlat)
         EXPECT_NEAR(vertex.Normal.y, 1, 1e-5f);
     }
     EXPECT_GT(Member<float>(*sea, "UpdateGeomTimeMs"), 0);
+}
+
+TEST(Sea, SwellRunsWithTheWind)
+{
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    core->IsEnabled = true;
+    core->StartSimulation(false);
+    core->IsSimulationEnabled = true;
+    core->SetFixedStep(true, 10, 1);
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    const CMwNodRef<CSceneToySea> sea = NewSea();
+    SetWater(*sea, 0, 0);
+    scene->AddObject(*sea);
+    auto& weather = static_cast<CMotionManagerMeteo&>(*scene->GetMotionManager(ClassIdOf<CMotionManagerMeteo>));
+    weather.HasVariations = true;
+    weather.SetClockSource(core.Get(), { nullptr, [](void*) { return 0u; } });
+    // Along this vector, the texture of the swell repeats every 100 m.
+    const auto getCourse = [&] {
+        Draw(*sea);
+        const GmVec4 v = sea->GetHoules().Houles[0]->GetCpuTransform().V;
+        return GmVec3{ v.x, v.y, v.z } * 100;
+    };
+    for (const float direction : { 0.f, 1.f, -1.f, 3.f }) {
+        WriteMember(weather, "WindGlobalDirection", direction);
+        core->Frame();
+        EXPECT_NEARLY(getCourse(), GmVec3({ -std::sin(direction), 0, -std::cos(direction) }));
+    }
+    scene->ReleaseMotionManager(ClassIdOf<CMotionManagerMeteo>);
+    EXPECT_NEARLY(getCourse(), GmVec3({ 0, 0, -1 })) << "there is no wind any more";
 }
 
 TEST(Sea, FoamComesAndGoesSlowly)

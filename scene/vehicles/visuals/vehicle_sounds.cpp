@@ -118,11 +118,18 @@ void CVehicleSounds::UpdateWheels(const SFrame& frame, u8 wheelMaterial)
         axle.Skids += wheel.SkidLevel > 0 || state.IsForcedSkid;
         axle.Material = wheel.GroundMaterial;
     }
+    using enum ESurfaceId;
+    constexpr ESurfaceId kSoftGrounds[] = { Grass, Sand, Dirt, DirtRoad, WetDirtRoad, WetGrass, Snow };
+    const auto getSkidVolume = [&](u8 material) {
+        if (!m_Model.VisModelShared) return 1.f;
+        const bool isSoft = std::ranges::find(kSoftGrounds, ESurfaceId(material)) != std::end(kSoftGrounds);
+        return isSoft ? m_Model.VisModelShared->SoundSkidSandVolume : m_Model.VisModelShared->SoundSkidConcreteVolume;
+    };
     const auto set = [&](u32 sound, float speed, u32 skids, u8 material) {
         if (!m_Sources[sound]) return;
         CHmsSoundSource& source = m_Sources[sound]->GetHmsSource();
         source.RpmOrSpeed = speed;
-        source.SkidIntensity = float(skids) * 0.25f;
+        source.SkidIntensity = float(skids) * 0.25f * getSkidVolume(material);
         source.SurfaceId = material;
     };
     const float speed = SpeedToKmh(std::fabs(state.FrontSpeed));
