@@ -158,7 +158,7 @@ bool RemoveOverlappedBlocks(CEditedMap& map, CGameCtnBlockInfo& model, const GmN
     return hasRemoved;
 }
 
-// Returns equal numbers for blocks that are the same, except for their skins and properties.
+// Returns a number that is the same for equal blocks. Their skins and properties do not count.
 static u64 HashBlock(const CGameCtnBlock& block)
 {
     const CGameCtnBlock::SFlags& flags = block.Flags;

@@ -103,8 +103,7 @@ bool PlaceNextBlockOfLine(CEditedMap& map, CGameCtnBlockInfo& model, const GmNat
                           u32 dir)
 {
     if (model.GetKind() != EBlockKind::Road || previous.y != cell.y)
-        return map.CanPlaceBlock(model, cell, dir, false).CanPlace && map.PlaceBlock(model, cell, dir) &&
-               map.HasChanged();
+        return map.CanPlaceBlock(model, cell, dir, false).CanPlace && map.PlaceBlock(model, cell, dir);
     bool isDone = false;
     for (GmNat3 at = previous; at != cell;) {
         const GmNat3 next = MoveBySide(at, DirectionBetween(at, at.z != cell.z ? GmNat3{ at.x, at.y, cell.z } : cell));

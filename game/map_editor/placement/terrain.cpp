@@ -345,9 +345,10 @@ static STerrainResult ShapeRect(CEditedMap& map, const GmNat3& start, const SCol
 {
     const auto targets = SearchTerrainRect(map, start, rect, wishes);
     const bool isOther = ChangesGround(GetGrid(map), targets);
-    const bool isShaped = isOther && ApplyColumnGenealogies(map, targets, noDestruction);
+    const CEditedMap::SChanges before = map.Changes;
+    if (isOther) ApplyColumnGenealogies(map, targets, noDestruction);
     FixTransitions(map);
-    const bool hasChanged = isShaped && map.HasChanged();
+    const bool hasChanged = map.HasChanged(before);
     return { hasChanged, hasChanged || (targets && !isOther) };
 }
 

@@ -74,11 +74,13 @@ bool CPluginBuilding::Prepare(CGameCtnBlockInfo* model)
     return true;
 }
 
-bool CPluginBuilding::Report(bool hasChanged)
+bool CPluginBuilding::Report(bool isDone)
 {
-    HasChangedSinceUndoStep |= hasChanged;
-    if (hasChanged) m_Editor->OnMapModified();
-    return hasChanged;
+    if (m_Editor->Map.HasChanged()) {
+        HasChangedSinceUndoStep = true;
+        m_Editor->OnMapModified();
+    }
+    return isDone;
 }
 
 // Blocks.
@@ -102,9 +104,7 @@ template <bool noDestruction> bool CPluginBuilding::PlaceBlock(CGameCtnBlockInfo
     if (!CanPlaceBlock<noDestruction>(model, coord, dir, onGround, variant)) return false;
     std::optional<CPreviewHider> withoutPreview;
     if (model->IsTerrain()) withoutPreview.emplace(*m_Editor);
-    const bool isThere = m_Editor->Map.PlaceBlock(*model, *GetCell(coord), dir, noDestruction);
-    Report(isThere && m_Editor->Map.HasChanged()); // a road may have been there before
-    return isThere;
+    return Report(m_Editor->Map.PlaceBlock(*model, *GetCell(coord), dir, noDestruction));
 }
 
 CGameCtnBlock* CPluginBuilding::GetBlock(GmInt3 coord) const
@@ -164,9 +164,7 @@ bool CPluginBuilding::PlaceTerrainBlocks(CGameCtnBlockInfo* model, GmInt3 start,
     if (!CanPlaceTerrainBlocks(model, start, end)) return false;
     const SBox box = *GetBoxRaisedIntoMap(start, end);
     const CPreviewHider withoutPreview(*m_Editor);
-    const STerrainResult result = ::PlaceTerrainBlocks(m_Editor->Map, *model, box.Start, box.End, noDestruction);
-    Report(result.HasChanged);
-    return result.IsAsWanted;
+    return Report(::PlaceTerrainBlocks(m_Editor->Map, *model, box.Start, box.End, noDestruction).IsAsWanted);
 }
 
 bool CPluginBuilding::RemoveTerrainBlocks(GmInt3 start, GmInt3 end)
@@ -174,9 +172,7 @@ bool CPluginBuilding::RemoveTerrainBlocks(GmInt3 start, GmInt3 end)
     const std::optional<SBox> box = GetBoxRaisedIntoMap(start, end);
     if (!box || !CanRemoveTerrainBlocks(m_Editor->Map, box->Start, box->End)) return false;
     const CPreviewHider withoutPreview(*m_Editor);
-    const STerrainResult result = ::RemoveTerrainBlocks(m_Editor->Map, box->Start, box->End);
-    Report(result.HasChanged);
-    return result.IsAsWanted;
+    return Report(::RemoveTerrainBlocks(m_Editor->Map, box->Start, box->End).IsAsWanted);
 }
 
 // Macroblocks.

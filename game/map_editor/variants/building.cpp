@@ -16,8 +16,10 @@
 
 #include <algorithm>
 
+// Does nothing if the map is as before, for example because the same road was there already.
 void CEditRequest::CommitChange(ESound sound)
 {
+    if (!m_Editor.Map.HasChanged()) return;
     m_HasEdited = true;
     PlaySound(sound);
     m_Editor.CommitChange();
@@ -89,11 +91,7 @@ void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
     const u32 dir = m_Event.CursorTo.Yaw.Dir;
     const SBlockPlacementCheck check = m_Editor.Map.CanPlaceBlock(model, m_Cell, dir, false);
     if (!check.CanPlace) return Refuse(check.Reason);
-    if (m_Editor.Map.PlaceBlock(model, m_Cell, dir)) {
-        // A road may be there already. The placing key stays held, so that the user can draw on from this road.
-        if (m_Editor.Map.HasChanged()) CommitChange(kPlaced);
-        return;
-    }
+    if (m_Editor.Map.PlaceBlock(model, m_Cell, dir)) return CommitChange(kPlaced);
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
     CFastStringInt reason;
     if (variant && variant->BlockUnitInfos.empty()) ::Refuse(&reason, u"This block cannot be placed on the ground.");
@@ -246,11 +244,11 @@ bool CEditRequest::DeleteBlock()
 }
 
 // Removes all blocks in the cell, because several may share it. Ground stays, and so do blocks that the user may not
-// remove.
+// remove. Clips go if no block needs them any more.
 bool CEditRequest::DeleteAllBlocksInCell()
 {
     const auto isThere = [&](const CMwNodRef<CGameCtnBlock>& block) {
-        return !block->IsTerrain() && std::ranges::any_of(block->BlockUnits, [&](const auto& unit) {
+        return !block->IsTerrain() && !block->IsClip() && std::ranges::any_of(block->BlockUnits, [&](const auto& unit) {
             return unit->GetAbsoluteCoord() == m_Cell;
         });
     };
