@@ -188,7 +188,10 @@ CMwNodRef<CPlugModelTree> CColladaReader::Read()
         else if (name == "scene")
             tree = ReadScene(element->FirstChildElement("instance_visual_scene"));
     });
-    if (!tree) Fail(kNoScene);
+    if (!tree) {
+        WarnOfFault("There is no mesh in it: with \"Selection Only\", Blender exports nothing but what is selected.");
+        Fail(kNoScene);
+    }
     return tree;
 }
 
@@ -508,9 +511,7 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadScene(const TiXmlElement* instance
     // A scene without meshes is not read again, even if the file refers to it many times.
     const TiXmlElement* const element = std::exchange(scene->second, nullptr);
     if (!element) return {};
-    const CMwNodRef<CPlugModelTree> tree = ReadNode(element);
-    if (!tree) Warn("There is no mesh in it: with \"Selection Only\", Blender exports nothing but what is selected.");
-    return tree;
+    return ReadNode(element);
 }
 
 } // namespace
