@@ -32,17 +32,19 @@ constexpr const char* kHelp = "CarSkin  packs the files of a folder as a skin fo
 
 CCommandResult::CCommandResult(std::FILE* output) : m_Output(output) { ForgetWarnings(); }
 
-// Returns a text as it is written to the standard streams.
-static CFastString ToOutput(const CFastStringInt& text)
+// Returns the message as it is written to the standard streams, and clears it.
+CFastString CCommandResult::TakeText()
 {
-    CFastString output = ToUtf8(text);
-    std::erase(output, '\r');
-    return output;
+    CFastString text = ToUtf8(std::exchange(m_Text, {}));
+    std::erase(text, '\r');
+    return text;
 }
 
 void CCommandResult::TellText()
 {
-    if (!m_Text.empty()) Log(ToOutput(std::exchange(m_Text, {})));
+    CFastString text = TakeText();
+    if (text.ends_with('\n')) text.pop_back();
+    if (!text.empty()) Log(text);
 }
 
 void CCommandResult::SetText(CFastStringInt message)
@@ -68,7 +70,7 @@ void CCommandResult::Append(std::u16string_view text)
 
 void CCommandResult::WriteText()
 {
-    const CFastString text = ToOutput(std::exchange(m_Text, {}));
+    const CFastString text = TakeText();
     m_HasFailed |= std::fwrite(text.data(), 1, text.size(), m_Output) != text.size() || std::fflush(m_Output) != 0;
 }
 
@@ -76,8 +78,8 @@ void CCommandResult::AddOutcome(const CFastStringInt& file, std::u16string_view 
 {
     ++m_FileCount;
     m_HasFailed |= !failure.empty();
-    NoteFault(failure);
-    const CFastString what = TakeFault();
+    NoteFault(ToUtf8(failure));
+    const CFastString what = TakeFaultOrFlaw(!failure.empty());
     if (what.empty()) return;
     const auto isSame = [&](const SFault& known) { return known.What == what && known.HasFailed == !failure.empty(); };
     auto fault = std::ranges::find_if(m_Faults, isSame);
@@ -100,7 +102,7 @@ void CCommandResult::TellOutcomes() const
         if (hasFailed || count) Log(Format("%u of %u %s", count, m_FileCount, outcome) + (count ? ":" + lines : "."));
     };
     Log(""); // what stands on standard output may end within a line
-    tell(false, "are saved, but");
+    tell(false, "saved, but");
     tell(true, "failed");
 }
 

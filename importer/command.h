@@ -45,6 +45,8 @@ private:
         u32 FileCount = 0;
     };
 
+    CFastString TakeText();
+
     std::FILE* const m_Output;
     CFastStringInt m_Text;
     bool m_HasFailed = false;

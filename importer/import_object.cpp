@@ -150,7 +150,7 @@ CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
     const bool isEmpty = solid && solid->ShadedGeoms.empty();
     if (isEmpty) error = kNothingToShow;
     if (!solid || isEmpty) {
-        NoteFault(error);
+        NoteFault(ToUtf8(error));
         throw SResult{ FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"),
                                   { m_Path, error }) };
     }

@@ -17,7 +17,7 @@ SResult CImportRun::Save(CMwNod& nod, CSystemFid& target, CMwNodRef<CMwNod>* ref
         m_Written.emplace_back(&target);
         return {};
     }
-    NoteFault(saved.Why); // only for standard error, because other programs read the lines on standard output
+    NoteFault(ToUtf8(saved.Why)); // only for standard error, because other programs read the lines on standard output
     return { FormatArgs("Cannot write %1.", { target.FileName }) };
 }
 

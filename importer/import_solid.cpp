@@ -92,13 +92,10 @@ static SResult MakeSolid(const CPlugModel& model, CSystemFid& target, CImportRun
     if (!why.empty()) return { why };
     const bool isEmpty = !ShowsSomething(*solid);
     if (isEmpty && !shown.empty()) return { kNothingToShow };
-    if (isEmpty) {
-        WarnOfFault("There is no mesh in it.");
-        const auto former = FileExists(target.GetFullFileName()) ? LoadNodRefFromFid<CPlugSolid>(target) : nullptr;
-        // A caller that wants the solid itself saves it in a temporary folder, where nothing is worth keeping.
-        if (!kept && former && ShowsSomething(*former))
+    // A caller that wants the solid itself saves it in a temporary folder, where nothing is worth keeping.
+    if (isEmpty && !kept && FileExists(target.GetFullFileName()))
+        if (const auto former = LoadNodRefFromFid<CPlugSolid>(target); former && ShowsSomething(*former))
             return { FormatArgs("There is no mesh in it, so %1 stays as it was.", { target.FileName }) };
-    }
     for (const CPlugTree* tree : solid->GetTree()->GetHierarchy()) {
         if (tree->Visual || !tree->GetChilds().empty() || !shown.contains(tree->Name.Value)) continue;
         const CWarningPlace place("node \"" + tree->Name.GetText() + "\"");
@@ -130,7 +127,7 @@ SMwNodResult<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bo
         made = { DescribeException() };
     }
     if (made) return target;
-    NoteFault(made.Why);
+    NoteFault(ToUtf8(made.Why));
     return SResult{ FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"),
                                { FromUtf8(path), made.Why }) };
 }

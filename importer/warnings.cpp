@@ -10,7 +10,7 @@
 static const CWarningPlace* s_Innermost = nullptr;
 static std::set<CFastString> s_Told;      // the lines logged for the present file, so that none is repeated
 static std::set<CFastString> s_ToldInRun; // the texts that were told of any place
-static CFastString s_Fault;               // see NoteFault
+static CFastString s_Fault, s_Flaw;       // of the present file
 
 // Turns a text into one line of UTF-8. The text may contain names that other programs wrote, also in Latin-1.
 static CFastString ToOneLine(std::string_view text)
@@ -48,11 +48,11 @@ void Warn(std::string_view text)
         places = place->Place + (places.empty() ? " : " : ", ") + places;
     while (!text.empty()) {
         const size_t end = std::min(text.find("\r\n"), text.size());
-        CFastString line = ToOneLine(text.substr(0, end));
+        const CFastString line = ToOneLine(text.substr(0, end));
         if (!line.empty() && (!s_Innermost || s_Told.insert(places + line).second)) {
-            const CFastString firstWords = GetFirstWords(line);
-            if (!s_ToldInRun.insert(line).second && !firstWords.empty()) line = firstWords + " (see above)";
-            Log(places + line);
+            const bool isKnown = s_Innermost && !s_ToldInRun.insert(line).second;
+            const CFastString firstWords = isKnown ? GetFirstWords(line) : "";
+            Log(places + (firstWords.empty() ? line : firstWords + " (see above)"));
         }
         text.remove_prefix(std::min(end + 2, text.size()));
     }
@@ -65,15 +65,13 @@ void ForgetWarnings() { s_ToldInRun.clear(); }
 void WarnOfFailedWrite(std::u16string_view path, const SResult& failure)
 {
     Log("Cannot write file " + HostPath(path) + " : " + ToUtf8(failure.Why));
-    NoteFault(failure.Why);
+    NoteFault(ToUtf8(failure.Why));
 }
 
 void NoteFault(std::string_view text)
 {
     if (s_Fault.empty()) s_Fault = ToOneLine(text);
 }
-
-void NoteFault(std::u16string_view text) { NoteFault(ToUtf8(text)); }
 
 void WarnOfFault(std::string_view text)
 {
@@ -82,4 +80,14 @@ void WarnOfFault(std::string_view text)
     NoteFault(text);
 }
 
-CFastString TakeFault() { return std::exchange(s_Fault, {}); }
+void WarnOfFlaw(std::string_view text)
+{
+    Warn(text);
+    if (s_Flaw.empty()) s_Flaw = ToOneLine(text);
+}
+
+CFastString TakeFaultOrFlaw(bool hasFailed)
+{
+    const CFastString fault = std::exchange(s_Fault, {}), flaw = std::exchange(s_Flaw, {});
+    return hasFailed ? fault : flaw;
+}

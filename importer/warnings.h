@@ -13,13 +13,12 @@ void ForgetWarnings(); // for the next run, which tells each text in full once
 // because other programs read them.
 void WarnOfFailedWrite(std::u16string_view path, const SResult& failure);
 
-// Notes what is wrong with the present file, and what the artist can do. The end of the run tells it with the names of
-// all files that have the same fault. Only the first note of a file counts, because it comes from where the fault was
-// found.
-void NoteFault(std::string_view text);
-void NoteFault(std::u16string_view text);
-void WarnOfFault(std::string_view text); // tells it at once, too, unless the file has a note already
-CFastString TakeFault();                 // returns the note, and ends the file
+// These are told at the end of the run again, with the names of all files that have the same. Only the first of each
+// kind counts for a file, because it comes from where the matter was found.
+void WarnOfFlaw(std::string_view text);      // the file is converted, but the artist will not want the result
+void WarnOfFault(std::string_view text);     // the file fails, for this reason; not told if another reason is known
+void NoteFault(std::string_view text);       // the same, but only told at the end
+CFastString TakeFaultOrFlaw(bool hasFailed); // ends the file
 
 // While this object lives, warnings begin with its place: a file, a node in the file, or a material of the node.
 class CWarningPlace {

@@ -50,7 +50,7 @@ SMwNodResult<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool with3dsMater
         else if (model->ModelTree)
             return model;
         if (why.empty()) why = u"There is no mesh in it.";
-        NoteFault(why);
+        NoteFault(ToUtf8(why));
         return SResult{ FormatArgs(texts.Translate(u"Failed to import file \"%1\": %2"), { path, why }) };
     }
     Warn("the file is neither .3ds, .DAE nor .fbx");
