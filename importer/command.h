@@ -38,10 +38,10 @@ public:
     bool HasFailed() const { return m_HasFailed; }
 
 private:
-    // The files that have the same fault.
+    // A fault or a flaw, and the files that have it.
     struct SFault {
         CFastString What, Files;
-        bool HasFailed; // false if the files were saved all the same
+        bool HasFailed; // false for a flaw: the files were saved
         u32 FileCount = 0;
     };
 

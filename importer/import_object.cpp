@@ -209,9 +209,10 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
         const CSystemFid* const former = FindTextureInFolders({ &imported, 1 }, base, suffix, ".dds");
         const CFastString name = ToUtf8(base) + suffix;
         const CFastString other = FindOtherPicture(folder, name);
-        return Warn((other.empty() ? "no texture " + name + ".dds or .tga in " : other + ": save it as .tga in ") +
-                    HostPath(m_Sources->GetFullDirName() + folder) +
-                    (former ? ", so the game still shows " + HostPath(former->GetFullFileName()) : ""));
+        return Warn(
+            (other.empty() ? "no texture " + name + ".dds or .tga in " : other + " is not read: save it as .tga in ") +
+            HostPath(m_Sources->GetFullDirName() + folder) +
+            (former ? ", so the game still shows " + HostPath(former->GetFullFileName()) : ""));
     }
     CSystemFids& targets = m_Blocks->GetOrCreateFolderByPath(folder);
     if (const SResult created = targets.CreateOnDisk(); !created) {

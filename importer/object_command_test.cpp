@@ -382,7 +382,7 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
           0,
           "Bare.fbx : the picture for the catalogue has to be a .tga file in colours: " },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : the picture has to be a .dds file of the kinds " },
-        { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign_S.png: save it as .tga in " },
+        { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign_S.png is not read: save it as .tga in " },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign_D.dds is used, not the .tga file beside it" },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : Pivots Gen is left out" },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : Pivot is left out, because it is unknown" },

@@ -13,12 +13,16 @@ void ForgetWarnings(); // for the next run, which tells each text in full once
 // because other programs read them.
 void WarnOfFailedWrite(std::u16string_view path, const SResult& failure);
 
-// These are told at the end of the run again, with the names of all files that have the same. Only the first of each
-// kind counts for a file, because it comes from where the matter was found.
-void WarnOfFlaw(std::string_view text);      // the file is converted, but the artist will not want the result
-void WarnOfFault(std::string_view text);     // the file fails, for this reason; not told if another reason is known
-void NoteFault(std::string_view text);       // the same, but only told at the end
-CFastString TakeFaultOrFlaw(bool hasFailed); // ends the file
+// Warns of the reason why the present file fails, unless another reason is known already. The end of the run tells the
+// reason again, with the names of all files that have failed for it.
+void WarnOfFault(std::string_view text);
+void NoteFault(std::string_view text); // like WarnOfFault, but only the end of the run tells the reason
+// Warns of a flaw that makes the result useless to the artist, although the present file is converted. The end of the
+// run tells the first flaw of each file again.
+void WarnOfFlaw(std::string_view text);
+// Returns the fault of the present file if it has failed, otherwise its flaw. What is noted then belongs to the next
+// file.
+CFastString TakeFaultOrFlaw(bool hasFailed);
 
 // While this object lives, warnings begin with its place: a file, a node in the file, or a material of the node.
 class CWarningPlace {

@@ -94,6 +94,7 @@ CFbxCurve::CFbxCurve(const CFbxDocument& document, const CFbxRecord& record, dou
         double arriving = GetAutomaticSlope(i), leaving = arriving;
         if (flags & kTension) {
             std::tie(arriving, leaving) = GetTcbSlopes(i);
+            // the file has no slope for the arrival at the next key, because the continuity stands in its place
             if (i + 1 < m_Keys.size()) m_Keys[i].SpanSlopes[1] = m_Keys[i + 1].SpanSlopes[0];
         }
         m_Keys[i].SpanSlopes[0] = leaving;
