@@ -33,6 +33,7 @@ static CFastString GetFirstWords(const CFastString& text)
 
 CWarningPlace::CWarningPlace(std::string_view place) : Place(ToOneLine(place)), Outer(std::exchange(s_Innermost, this))
 {
+    if (!Outer) s_Fault = s_Flaw = {}; // a skin has several files, but only one outcome
 }
 
 CWarningPlace::~CWarningPlace()
