@@ -66,6 +66,7 @@ private:
     CMwNodRef<CPlugMapObjectPhyModel> FindAnimationsOfTheGame();
     CMwNodRef<CPlugSolid2Model> MakeSolid(const CPlugModel& model);
     void ConvertTextures(const CPlugSolid2Model& solid);
+    CFastString FindOtherPicture(const CFastStringInt& folder, const CFastString& name) const;
     void ConvertTexture(const CFastStringInt& folder, const CFastStringInt& base, ETextureKind kind);
     CMwNodRef<CPlugSurface> MakeSurface(CPlugModelTree& tree);
     void SetModels(CGameCtnObjectInfo& item, const CMwNodRef<CPlugSolid2Model>& solid,
@@ -148,12 +149,11 @@ CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
         ConvertModelTreeToSolid2Model(model, { .IsPrepareTree = true, .IsModelUsedUp = true }, m_Materials, &error);
     const bool isEmpty = solid && solid->ShadedGeoms.empty();
     if (isEmpty) error = kNothingToShow;
-    if (!solid)
-        Warn("this command lists the materials, and the UV layers (\"UV Maps\" in Blender) that they need: "
-             "TavokImporter Object /MaterialList (an item can use those of Common and of its own collection)");
-    if (!solid || isEmpty)
+    if (!solid || isEmpty) {
+        NoteFault(ToUtf8(error));
         throw SResult{ FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"),
                                   { m_Path, error }) };
+    }
     for (const CPlugSolid2Model::SShadedGeom& geom : solid->ShadedGeoms) {
         const SPlugVisualFrame intact = geom.Visual->GetFrames()[0];
         solid->CustomBox.AddBox(geom.Visual->GetVertexRangeBBox(intact.FirstVertex, intact.VertexCount));
@@ -180,6 +180,17 @@ STextureConversion GetConversion(ETextureKind kind)
     }
 }
 
+// Returns the name of a file that the artist may have made for a texture, but that is neither .dds nor .tga, or lies
+// beside the mesh. Returns an empty text if there is none.
+CFastString CObjectImport::FindOtherPicture(const CFastStringInt& folder, const CFastString& name) const
+{
+    for (const CFastStringInt& place : { folder, PathGetFolder(m_Path) }) {
+        const auto files = ListFiles(m_Sources->GetFullDirName() + place, FromUtf8(name) + u".*");
+        if (files && !files->empty()) return ToUtf8(files->front());
+    }
+    return {};
+}
+
 // Converts a texture if the artist provides it. If not, the item keeps the texture of an earlier import, if there is
 // any.
 void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStringInt& base, ETextureKind kind)
@@ -196,9 +207,12 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
     if (!source) {
         CSystemFids* const imported = m_Blocks->GetFolderByPath(folder);
         const CSystemFid* const former = FindTextureInFolders({ &imported, 1 }, base, suffix, ".dds");
-        return Warn("no texture " + ToUtf8(base) + suffix + ".dds or .tga in " +
-                    HostPath(m_Sources->GetFullDirName() + folder) +
-                    (former ? ", so the game still shows " + HostPath(former->GetFullFileName()) : ""));
+        const CFastString name = ToUtf8(base) + suffix;
+        const CFastString other = FindOtherPicture(folder, name);
+        return Warn(
+            (other.empty() ? "no texture " + name + ".dds or .tga in " : other + " is not read: save it as .tga in ") +
+            HostPath(m_Sources->GetFullDirName() + folder) +
+            (former ? ", so the game still shows " + HostPath(former->GetFullFileName()) : ""));
     }
     CSystemFids& targets = m_Blocks->GetOrCreateFolderByPath(folder);
     if (const SResult created = targets.CreateOnDisk(); !created) {
@@ -234,6 +248,16 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
     }
 }
 
+// Returns whether the name of a node tells that its mesh is only made for collisions.
+bool IsForCollisions(std::string_view name)
+{
+    constexpr std::array kWords{ "ucx_", "ubx_", "collision", "collider" };
+    if (std::ranges::any_of(kWords, [&](const char* word) { return FindTextInName(name, word) != name.npos; }))
+        return true;
+    const size_t suffix = FindTextInName(name, "_col"); // as in "Duck_col", but not in "Duck_color"
+    return suffix != name.npos && (suffix + 4 == name.size() || !std::isalpha(u8(name[suffix + 4])));
+}
+
 // Warns of meshes that seem to be made only for collisions. Players would see these, because items have the same meshes
 // for collisions and for the picture.
 void NoteCollisionMeshes(CPlugModelTree& model)
@@ -241,8 +265,7 @@ void NoteCollisionMeshes(CPlugModelTree& model)
     SPlugModelTreeIterator walk(model);
     while (const CPlugModelTree* node = walk.Next()) {
         const CFastString name = node->Id.GetText();
-        constexpr std::array kWords{ "ucx_", "ubx_", "collision", "collider" };
-        if (std::ranges::any_of(kWords, [&](const char* word) { return FindTextInName(name, word) != name.npos; }))
+        if (IsForCollisions(name))
             Warn("\"" + name +
                  "\" is shown, because players collide with the same meshes that they see: leave it out. If players "
                  "shall pass through a mesh, give it a material such as _TDSN_Rock_NotCollidable.");

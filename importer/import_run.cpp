@@ -2,6 +2,7 @@
 
 #include "core/stream.h"
 #include "core/text/format.h"
+#include "importer/warnings.h"
 #include "system/archive_nod.h"
 
 #include <algorithm>
@@ -10,11 +11,19 @@ SResult CImportRun::Save(CMwNod& nod, CSystemFid& target, CMwNodRef<CMwNod>* ref
 {
     if (std::ranges::count(m_Written, &target, &CMwNodRef<CSystemFid>::Get))
         return { FormatArgs("%1 holds another of these files already.", { target.FileName }) };
-    if (!CSystemArchiveNod::SaveNodToFid(target, nod, kSaveCompressed | kSaveWithoutEditorData, true,
-                                         referenceToRelease))
-        return { FormatArgs("Cannot write %1.", { target.FileName }) }; // standard error has the reason
-    m_Written.emplace_back(&target);
-    return {};
+    const SResult saved = CSystemArchiveNod::SaveNodToFid(target, nod, kSaveCompressed | kSaveWithoutEditorData, true,
+                                                          referenceToRelease);
+    if (saved) {
+        m_Written.emplace_back(&target);
+        return {};
+    }
+    NoteFault(ToUtf8(saved.Why)); // only for standard error, because other programs read the lines on standard output
+    return { FormatArgs("Cannot write %1.", { target.FileName }) };
+}
+
+void CImportRun::AllowReplacing(const CSystemFid& target)
+{
+    std::erase_if(m_Written, [&](const auto& written) { return written.Get() == &target; });
 }
 
 SResult CImportRun::ConvertTexture(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted)

@@ -9,3 +9,6 @@ class CPlugSolid;
 // gets the solid itself.
 SMwNodResult<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool with3dsMaterials, CImportRun& run,
                                      CMwNodRef<CPlugSolid>* kept = nullptr);
+
+// Returns false if no part of the solid has a mesh.
+bool ShowsSomething(const CPlugSolid& solid);

@@ -102,6 +102,8 @@ bool LoadObjectXml(const CSystemFid& file, CGameCtnObjectInfo& item, CFastString
         const std::string_view name = element->Value();
         NoteUnknown(*element);
         if (name == "Pivots" && !ReadPivots(*element, item)) {
+            WarnOfFault(ToUtf8(file.FileName) +
+                        " : a Pivot needs three numbers with blanks between them, as in <Pivot Pos=\"0.5 0 0.5\"/>.");
             *message += u"\r\nFailed to parse Pivot.\r\n";
             return false;
         }
