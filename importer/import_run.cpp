@@ -17,7 +17,7 @@ SResult CImportRun::Save(CMwNod& nod, CSystemFid& target, CMwNodRef<CMwNod>* ref
         m_Written.emplace_back(&target);
         return {};
     }
-    NoteFault(ToUtf8(saved.Why)); // only for standard error, because other programs read the lines on standard output
+    NoteFailedWrite(target.GetFullFileName(), saved); // the line on standard output lacks the reason
     return { FormatArgs("Cannot write %1.", { target.FileName }) };
 }
 
