@@ -9,8 +9,10 @@
 
 SResult CImportRun::Save(CMwNod& nod, CSystemFid& target, CMwNodRef<CMwNod>* referenceToRelease)
 {
-    if (std::ranges::count(m_Written, &target, &CMwNodRef<CSystemFid>::Get))
+    if (std::ranges::count(m_Written, &target, &CMwNodRef<CSystemFid>::Get)) {
+        WarnOfFault("Another of these files has the same name up to the first dot: rename one of them.");
         return { FormatArgs("%1 holds another of these files already.", { target.FileName }) };
+    }
     const SResult saved = CSystemArchiveNod::SaveNodToFid(target, nod, kSaveCompressed | kSaveWithoutEditorData, true,
                                                           referenceToRelease);
     if (saved) {
