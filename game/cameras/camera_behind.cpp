@@ -58,8 +58,14 @@ void CCameraBehind::Update(u32, float period)
         if (!isNew) view.SetFromQuat(m_View);
         view.SetFromUpDir({ 0, 1, 0 }, view.GetAxisZ() - view.GetAxisY() * view.GetAxisZ().y);
     }
-    const float turnSpeed = isDriving ? model.SlerpSpeed : model.SlerpSpeedFlyingBehavior;
-    m_View.Slerp(m_View, GmQuat().SetFromMat3(view), getShare(turnSpeed)).Normalize();
+    const GmQuat wanted = GmQuat().SetFromMat3(view);
+    float share = getShare(isDriving ? model.SlerpSpeed : model.SlerpSpeedFlyingBehavior);
+    if (!isNew) { // If the car lands backwards, the camera goes round it so slowly that the player sees where it goes.
+        constexpr float kFastest = 4; // in radians per second
+        const float angle = 2 * std::acos(std::min(std::fabs((wanted * m_View.Conjugate()).w), 1.f));
+        share = std::min(share, kFastest * period / angle);
+    }
+    m_View.Slerp(m_View, wanted, share).Normalize();
     view.SetFromQuat(m_View);
 
     constexpr float kFarthest = 1000; // files may hold any values
