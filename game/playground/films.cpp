@@ -22,7 +22,9 @@ bool CPlaygroundFilms::SFilm::IsOver() const
     return Player->GetBlockContext().HasStoppedForGood() || Player->GetTime() >= Clip->GetDuration();
 }
 
-CPlaygroundFilms::CPlaygroundFilms(CGamePlayground& playground) : m_Playground(playground), m_Traffic(*playground.App) {}
+CPlaygroundFilms::CPlaygroundFilms(CGamePlayground& playground) : m_Playground(playground), m_Traffic(*playground.App)
+{
+}
 
 CPlaygroundFilms::~CPlaygroundFilms()
 {

@@ -417,8 +417,7 @@ TEST_F(LocalPlayers, SeeTheClipsOfTheirOwnWay)
     const auto watch = [&] { // returns who sees the clip within the next frames
         bool seen[2] = {};
         for (u32 i = 0; i < 200 && IsIn(CGameSwitcher::EMode::Playground); ++i, Frame())
-            for (const u32 player : { 0, 1 })
-                seen[player] |= views[player]->SceneCamera->GetLocation().Transl.y > 600;
+            for (const u32 player : { 0, 1 }) seen[player] |= views[player]->SceneCamera->GetLocation().Transl.y > 600;
         return std::pair(seen[0], seen[1]);
     };
     pad.SetButton(0, true);
