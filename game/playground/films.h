@@ -12,7 +12,8 @@ class CGamePlayground;
 class CGameTerminal;
 struct SGameCameraState;
 
-// All that goes on in the scene of a game beside its players: the traffic, and films. These are
+// What goes on in the scene of a game beside its players:
+//   - the traffic on the lanes of the map
 //   - the run that the player drives against
 //   - the in-game clips of the map, which start where the map's author wants them to. Each screen has its own
 //   - the clip that the map has for the podium. Meanwhile, no in-game clips play
