@@ -313,12 +313,12 @@ void CAudioPort::UpdateFade(CAudioSound& sound, float seconds)
     if (fade.StopsAtEnd) sound.Stop();
 }
 
-// Runs in every frame, and whenever the fixed time advances.
 void CAudioPort::Solo(u32 ms)
 {
     if (m_MutedMs == 0) m_MutedMs = ms;
 }
 
+// Runs in every frame, and whenever the fixed time advances.
 void CAudioPort::Update()
 {
     const u64 start = GetPerfTicks();
