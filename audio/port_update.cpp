@@ -88,8 +88,9 @@ void CAudioPort::UpdateSource(CHmsSoundSource& source)
     });
     // A listener may begin or cease to follow the source while an endless sound plays, such as that of an engine.
     const CAudioSound* const main = source.AudioSoundMain.Get();
-    if (main && main->IsEndless() && !main->Fade.StopsAtEnd && source.PlugSound &&
-        source.PlugSound->Exprimental_FocusedSound && main->PlugSound.Get() != GetMainSound(source))
+    const bool goesOn = main && main->IsPlaying() && main->IsEndless() && !main->Fade.StopsAtEnd;
+    if (goesOn && source.PlugSound && source.PlugSound->Exprimental_FocusedSound &&
+        main->PlugSound.Get() != GetMainSound(source))
         StartSound(source, source.AudioSoundMain, GetMainSound(source), source.BalanceGroup);
 }
 

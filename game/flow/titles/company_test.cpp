@@ -10,6 +10,7 @@
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/blocks/block_skin.h"
+#include "game/map/collection_names.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map/macroblock/macro_block_info.h"
@@ -32,6 +33,7 @@
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/rounds/in_game_menu.h"
+#include "game/session/rounds/pack_mask.h"
 #include "game/session/title_module.h"
 #include "net/remote/remote_control.h"
 #include "net/socket/address.h"
@@ -1085,6 +1087,7 @@ void LeadServer(u16 port)
     for (const char* name : { "", "Whales", "Seals" })
         teams += value(name) + value("<double>0.5</double>") + value("World");
     does("SetTeamInfo", teams);
+    does("SetWarmUp", value("<boolean>1</boolean>"));
     does("SetForcedMods",
          value("<boolean>1</boolean>") +
              value("<array><data><value><struct><member><name>Env</name><value>Kyrel</value></member><member><name>Url"
@@ -1103,6 +1106,7 @@ void LeadServer(u16 port)
         const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
         EXPECT_EQ(server.Places.MaxPlayers, 5u);
         EXPECT_EQ(server.ServerName, u"Hall");
+        EXPECT_EQ(server.IsWarmUp, start != CFastString("again")) << "a warm-up ends with its server";
         EXPECT_EQ(server.GetTeamProfile(1).GetName(), u"Whales");
         ASSERT_TRUE(game.Game->NetworkGameServices->GetMapOverrides());
         EXPECT_EQ(game.Game->NetworkGameServices->GetMapOverrides()->Mods.size(), 1u);
@@ -2213,6 +2217,47 @@ void JoinSides(u16 port, int host, bool isCid)
     game.SeesMap("Home", "Bob");
 }
 
+void HostVelkan(u16 port, int first, int second)
+{
+    SCompany game(u"Ann", port);
+    const CMwNodRef<CGameCtnChallenge> map = game.Environment.SaveRaceMap(u"Bay");
+    map->Collection = game.Environment.Ground.Collection;
+    map->Collection->CollectionPackMask.First = PackMaskFromName("Velkan")[0];
+    CSystemArchiveNod::SaveNodToFile(u"Maps\\Bay.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder());
+    map->Collection = nullptr;
+    CProgramSync pace(first), last(second);
+    game.OpenTitle();
+    game.MakeServer(pace);
+    last.Call();
+    EXPECT_TRUE(game.RunUntil([&] { return pace.IsCalled() && last.IsCalled(); })) << game.GetState();
+    game.QuitServer();
+}
+
+// The title of both guests is the host's, but it has one environment on each of their machines. The second guest cannot
+// play the host's map.
+void SearchVelkan(u16 port, int host, bool isLast)
+{
+    SCompany game(isLast ? u"Cid" : u"Bob", port);
+    CProgramSync pace(host);
+    const CMwNodRef<CGameCtnCollection> environment = new CGameCtnCollection;
+    environment->CollectionId = FindCollectionIdByName(isLast ? "Pellard" : "Velkan");
+    CSystemFids* const data = CSystemEngine::s_Instance->GetDataFolder();
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Only.Collection.Kvz", *environment, data));
+    game.Title->CollectionFids.resize(1);
+    game.Title->CollectionFids[0].Fid = data->GetFidByPath(u"Only.Collection.Kvz");
+    game.OpenTitle();
+    game.AwaitCall(pace);
+    const CGameNetwork& session = *game.Game->Network;
+    const auto hasAnswered = [&] { // other players in their menus answer, too
+        return std::ranges::any_of(session.OnlinePlayers, [](const auto& each) { return each->IsServer(); });
+    };
+    for (int i = 0; i < 50 && !hasAnswered(); ++i) game.PressButton("CardRefresh"), game.Frames(100);
+    ASSERT_TRUE(hasAnswered()) << game.GetState();
+    EXPECT_EQ(session.OnlineServers.size(), isLast ? 0u : 1u);
+    pace.Call();
+    game.Frames(10);
+}
+
 // Runs `join` in a new process, such as that of a guest. The destructor waits for its end, and fails the test if the
 // process has failed.
 class CGuest {
@@ -2294,6 +2339,7 @@ TEST(Company, PlayersWithTheSameNameAreToldApart)
     PlayInThree([&](u16 port, int first, int second) { HostPlayers(port, profile, first, second); },
                 [&](u16 port, int host, bool isLast) { JoinPlayers(port, profile, host, isLast); });
 }
+TEST(Company, FindsOnlyServersWithMapsOfItsEnvironments) { PlayInThree(HostVelkan, SearchVelkan); }
 TEST(Company, PlaysInTeams) { PlayInThree(HostTeams, JoinTeams); }
 TEST(Company, PlaysInTeamsOnSomeMaps) { PlayInThree(HostSides, JoinSides); }
 TEST(Company, TheModeRemembersAPlayerWhoLeavesAndReturns) { PlayInThree(HostMemory, JoinMemory); }
