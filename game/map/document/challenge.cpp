@@ -266,6 +266,7 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x050, kSaved | kSkippable, VERSIONED(0, DoFields(archive, it.OutOfZoneVolume))},
         {0x051, kSaved | kSkippable, VERSIONED(0,
             DoFields(archive, it.TitleId, CFastString(CSystemEngine::kBuildInfo)))},
+        // The high number leaves room for chunks that other programs may add to maps. They step over this one.
         {0xF00, kSaved | kSkippable, VERSIONED(0, DoFields(archive, it.Difficulty)),
             [](const Self& map) { return map.Difficulty < EMapDifficulty::Unknown; }},
     },
@@ -323,7 +324,7 @@ void CGameCtnChallenge::OnArchiveRead()
         Author.NickName = FromUtf8(Author.Login);
     }
     ShiftCellsOfOldMap();
-    Difficulty = std::min(Difficulty, EMapDifficulty::Unknown);
+    Difficulty = std::min(Difficulty, EMapDifficulty::Unknown); // a file may hold any number
     if (!ChallengeParameters) ChallengeParameters = new CGameCtnChallengeParameters;
     for (const auto& pack : CollectPacks()) pack->ContentKind = CSystemConfig::MapSkin + 1;
     if (!CheckpointsKnown) {

@@ -2,6 +2,7 @@
 
 #include "game/map_editor/script/plugin_handler.h"
 
+#include <array>
 #include <optional>
 
 // The script of the map's type. It runs for as long as the map is edited, also while the user drives the map, and
