@@ -23,6 +23,8 @@
 #include "game/menus/menu_frame.h"
 #include "game/players/input_source.h"
 #include "game/players/team_profile.h"
+#include "game/playground/interface.h"
+#include "game/playground/podium.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/scene/stage/map_stage.h"
@@ -381,6 +383,13 @@ struct SCompany : STitleGame {
     {
         return GetRace() && GetRace()->IsStarted && ToUtf8(Game->GetChallenge()->MapName) == map;
     }
+    // Waits for the start on `map`. Until then all cars stand still, even if a key has been held since the last map.
+    void StartsTogether(const CFastString& map)
+    {
+        ASSERT_TRUE(RunUntil([&] { return IsOn(map); })) << GetState();
+        EXPECT_FALSE(GetRace()->IsAnybodyBeyond(1));
+        Key(SDL_SCANCODE_UP, false);
+    }
     void Accept() // agrees to whatever the game says or asks
     {
         const CMwNodRef<CGameMenu>& menu = Game->BasicDialogs->Dialogs;
@@ -413,14 +422,14 @@ void HostCompany(u16 port, int guest)
     game.MakeServer();
     for (const CFastString map : { "Bay", "Oasis" }) {
         SCOPED_TRACE(map);
-        ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map); })) << game.GetState();
+        game.StartsTogether(map);
         ASSERT_TRUE(game.Hears("Hello " + map)) << game.GetState();
         game.Say("Go " + map);
         game.Key(SDL_SCANCODE_UP, true);
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map) && game.GetRace()->AreAllBeyond(3); }));
         if (map == "Bay") game.RunUntil([&] { return !game.GetRace(); });
-        game.Key(SDL_SCANCODE_UP, false);
     }
+    game.Key(SDL_SCANCODE_UP, false);
     game.QuitServer();
 }
 
@@ -432,14 +441,14 @@ void JoinCompany(u16 port, int host)
     game.JoinServer();
     for (const CFastString map : { "Bay", "Oasis" }) {
         SCOPED_TRACE(map);
-        ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map); })) << game.GetState();
+        game.StartsTogether(map);
         game.Say("Hello " + map);
         ASSERT_TRUE(game.Hears("Go " + map)) << game.GetState();
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map) && game.GetRace()->IsAnybodyBeyond(3); }));
         game.Key(SDL_SCANCODE_UP, true); // this player drives off only after the other one was seen driving
         EXPECT_TRUE(game.RunUntil([&] { return !game.IsOn(map); })) << game.GetState();
-        game.Key(SDL_SCANCODE_UP, false);
     }
+    game.Key(SDL_SCANCODE_UP, false);
     game.ComeBack();
 }
 
@@ -2258,6 +2267,63 @@ void SearchVelkan(u16 port, int host, bool isLast)
     game.Frames(10);
 }
 
+// This mode leaves a map while its podium is shown. On the next map, some time passes until the mode ends the podium.
+constexpr const char* kPodiums = R"(main() {
+    while (True) {
+        RequestLoadMap();
+        while (!MapLoaded || Users.count < 2) yield;
+        sleep(3000);
+        UIManager.UIAll.UISequence = CGamePlaygroundUIConfig::EUISequence::Playing;
+        sleep(1000);
+        UIManager.UIAll.UISequence = CGamePlaygroundUIConfig::EUISequence::Podium;
+        sleep(3000);
+        RequestUnloadMap();
+        while (MapLoaded) yield;
+    }
+})";
+
+struct SWinner : SCompany {
+    SWinner(const char16_t* name, u16 port) : SCompany(name, port, new CRuledCore) {}
+
+    void SeesOnePodiumOnEachMap()
+    {
+        std::vector<CFastString> seen;
+        const auto look = [&] {
+            if (!Game->CurrentPlayground || !Game->GetChallenge()) return false;
+            const bool isShown(Member<CMwNodRef<CGamePodium>>(*Game->CurrentPlayground->GetInterface(), "Podium"));
+            const CFastString now = ToUtf8(Game->GetChallenge()->MapName) + (isShown ? ": podium" : "");
+            if (seen.empty() || seen.back() != now) seen.push_back(now);
+            return seen.size() == 4;
+        };
+        EXPECT_TRUE(RunUntil(look)) << GetState();
+        EXPECT_EQ(seen, (std::vector<CFastString>{ "Bay", "Bay: podium", "Oasis", "Oasis: podium" }));
+    }
+};
+
+void HostPodiums(u16 port, int guest)
+{
+    SWinner game(u"Ann", port);
+    game.SaveMaps(u"Duel");
+    const CProgramSync pace(guest);
+    game.OpenTitle();
+    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kPodiums);
+    game.MakeServer();
+    game.SeesOnePodiumOnEachMap();
+    ASSERT_TRUE(game.Hears("Bravo")) << game.GetState();
+    game.QuitServer();
+}
+
+void JoinPodiums(u16 port, int host)
+{
+    SWinner game(u"Bob", port);
+    const CProgramSync pace(host);
+    game.OpenTitle();
+    game.JoinServer();
+    game.SeesOnePodiumOnEachMap();
+    game.Say("Bravo");
+    game.ComeBack();
+}
+
 // Runs `join` in a new process, such as that of a guest. The destructor waits for its end, and fails the test if the
 // process has failed.
 class CGuest {
@@ -2342,6 +2408,7 @@ TEST(Company, PlayersWithTheSameNameAreToldApart)
 TEST(Company, FindsOnlyServersWithMapsOfItsEnvironments) { PlayInThree(HostVelkan, SearchVelkan); }
 TEST(Company, PlaysInTeams) { PlayInThree(HostTeams, JoinTeams); }
 TEST(Company, PlaysInTeamsOnSomeMaps) { PlayInThree(HostSides, JoinSides); }
+TEST(Company, SeesOnePodiumOnEachMap) { PlayTogether(HostPodiums, JoinPodiums); }
 TEST(Company, TheModeRemembersAPlayerWhoLeavesAndReturns) { PlayInThree(HostMemory, JoinMemory); }
 TEST(Company, GuestsSeeTheItemsAndBlocksOfTheHost) { PlayTogether(HostMaker, JoinMaker); }
 TEST(Company, GuestsGetNoPrivateFilesOfTheHost)
