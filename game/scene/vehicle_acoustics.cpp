@@ -121,8 +121,8 @@ void CVehicleAcoustics::UpdateRoom(const CGameCtnDecorationAudio& audio)
     const bool isBelow = m_Underground >= 0.75f;
     const auto& open = isBelow ? audio.AudioEnvUndergroundOpen : audio.AudioEnvOutsideOpen;
     const auto& enclosed = isBelow ? audio.AudioEnvUndergroundEnclosed : audio.AudioEnvOutsideEnclosed;
-    CPlugAudioEnvironment usual;
-    usual.LowPassGainHF = 1; // muffles nothing
+    CPlugAudioEnvironment usual; // for places without an audio environment
+    usual.LowPassGainHF = 1;     // muffles nothing
     m_Room->BlendTowards(open ? *open : usual, 1);
     if (enclosed) m_Room->BlendTowards(*enclosed, m_Enclosure);
     m_Room->Gain *= m_Gain;
