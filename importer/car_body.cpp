@@ -1,6 +1,7 @@
 #include "importer/car_body.h"
 
 #include "core/text/format.h"
+#include "importer/import_solid.h"
 #include "importer/part_names.h"
 #include "importer/warnings.h"
 #include "plug/geometry/solid.h"
@@ -224,18 +225,20 @@ bool HasSidesSwapped(const CPlugTree& car)
 
 } // namespace
 
-void CheckCarBody(const CPlugSolid& solid)
+SResult CheckCarBody(const CPlugSolid& solid)
 {
     const CFastStringInt& name = solid.Fid->FileName;
     const CWarningPlace place(ToUtf8(name));
     const auto faults = FindFaultsIfVehicleBody(PathStripAllExtensions(name), solid);
-    if (!faults)
-        return Warn("cars do not show this mesh: the body of a car has to be named MainBody, MainBodyHigh or "
-                    "MainBodyVeryHigh.");
+    if (!faults) {
+        Warn("cars do not show this mesh: the body of a car has to be named MainBody, MainBodyHigh or "
+             "MainBodyVeryHigh.");
+        return {};
+    }
+    if (!ShowsSomething(solid)) return { FormatArgs("Failed to add \"%1\": there is no mesh in it", { name }) };
     if (!faults->empty())
         Warn(*faults + " Players may see the game's own car instead: see doc/artists.md, \"Packing a car skin\".");
     CPlugTree* const car = solid.GetTree();
-    if (!car) return;
     if (!LooksAlongZ(*car))
         Warn(
             "the front of the car has to point along z, and its top along y. In Blender, let the front point along -Y, "
@@ -247,6 +250,7 @@ void CheckCarBody(const CPlugSolid& solid)
         CheckPart(*part);
     }
     NoteIdleParts(car->GetChilds());
+    return {};
 }
 
 void CheckCarDescription(CClassicBuffer& file)

@@ -125,7 +125,7 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
                 if (!solid) Fail(u"Failed to add \"%1\": it is damaged", fullName);
             }
         }
-        if (solid) CheckCarBody(*solid);
+        if (const SResult checked = solid ? CheckCarBody(*solid) : SResult(); !checked) throw checked;
         const CFastString entry = ToZipName(file->FileName);
         if (!entries.insert(entry).second) Fail(u"Failed to add \"%1\": the zip has a file of that name", fullName);
         if (!zip.AddFile(entry, content.Bytes)) Fail(u"Failed to add \"%1\"", fullName);
@@ -143,17 +143,21 @@ static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFas
     CSystemFile target(path, CSystemFile::Replaces);
     if (!zip.Close(&archive)) target.DiscardWrites();
     target.WriteAll(archive.data(), u32(archive.size()));
-    if (const SResult written = target.Close(); !written)
-        throw SResult{ FormatArgs(CClassicI18n::s_Instance.Translate(u"Unable to create zip \"%1\""), { hostPath }) +
-                       u" : " + written.Why };
+    if (const SResult written = target.Close(); !written) {
+        WarnOfFailedWrite(path, written);
+        Fail(u"Unable to create zip \"%1\"", hostPath);
+    }
     return FormatArgs(CClassicI18n::s_Instance.Translate(u"\"%1\" created successfully"), { hostPath });
 }
 
 void RunCarSkinCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
 {
+    SResult made;
     try {
         result.SetText(MakeCarSkin(arguments[0], arguments[1]));
     } catch (const SResult& failure) {
+        made = failure;
         result.Fail(FormatArgs("Error : %1", { failure.Why }));
     }
+    result.AddOutcome(arguments[1], made.Why);
 }

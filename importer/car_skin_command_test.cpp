@@ -323,6 +323,12 @@ TEST(CarSkinCommand, AFailureLeavesTheOldSkin)
     }
     remove(program.User / "Src/Paint.dds");
 
+    const std::vector<u8> bare = Write3ds({ Make3dsBox("sBody", {}, { 1, 1, 1 }) }, {}); // shows nothing
+    program.Write("Src/MainBody.3ds", { reinterpret_cast<const char*>(bare.data()), bare.size() });
+    EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
+    EXPECT_EQ(program.Output, "Error : Failed to add \"MainBody.solid.kvz\": there is no mesh in it");
+    remove(program.User / "Src/MainBody.3ds");
+
     program.Write("Src/MainBody.solid.kvz", "KVZ");
     EXPECT_EQ(program.Run({ "CarSkin", "Src", "MySkin" }), 1);
     EXPECT_TRUE(program.Output.starts_with("Error : Failed to")) << program.Output;

@@ -7,7 +7,8 @@
 #include "system/file_name_advice.h"
 #include "system/paths.h"
 
-#include <filesystem>
+#include <algorithm>
+#include <unistd.h>
 
 struct SCommand {
     std::string_view Word;
@@ -23,26 +24,86 @@ constexpr const char16_t* kUsage = u"Syntax : TavokImporter CarSkin <SourceFolde
                                    u"Syntax : TavokImporter Object <SourceFileName> [/MaxSize=xxx] [/HqDds]\n"
                                    u"Syntax : TavokImporter Object /MaterialList\n";
 
-void CCommandResult::LogOldFailureAndReplaceText(CFastStringInt message, bool isFailure)
+constexpr const char* kHelp = "CarSkin  packs the files of a folder as a skin for cars\n"
+                              "Solid    converts the shape of meshes, without materials and textures\n"
+                              "Object   makes items, with materials and textures\n"
+                              "For many files, put a pattern in quotes: TavokImporter Solid 'Cars/*.fbx'\n"
+                              "The guide for artists is doc/artists.md, in the folder of the program's source.";
+
+CCommandResult::CCommandResult(std::FILE* output) : m_Output(output) { ForgetWarnings(); }
+
+// Returns the message as it is written to the standard streams, and clears it.
+CFastString CCommandResult::TakeText()
 {
-    if (m_IsTextFailure) Log(ToUtf8(m_Text));
-    m_Text = std::move(message);
-    m_IsTextFailure = isFailure;
-    m_HasFailed |= isFailure;
+    CFastString text = ToUtf8(std::exchange(m_Text, {}));
+    std::erase(text, '\r');
+    return text;
 }
 
-void CCommandResult::Append(std::u16string_view text, bool isFailure)
+void CCommandResult::TellText()
+{
+    CFastString text = TakeText();
+    if (text.ends_with('\n')) text.pop_back();
+    if (!text.empty()) Log(text);
+}
+
+void CCommandResult::SetText(CFastStringInt message)
+{
+    TellText();
+    m_Text = std::move(message);
+}
+
+void CCommandResult::Fail(CFastStringInt message)
+{
+    SetText(std::move(message));
+    m_HasFailed = true;
+}
+
+void CCommandResult::Append(std::u16string_view text)
 {
     if (!m_Text.empty() && !m_Text.ends_with(u'\n')) m_Text += u"\r\n";
     m_Text += text;
-    m_IsTextFailure |= isFailure;
-    m_HasFailed |= isFailure;
+    // A person sees each line at once. Other programs get everything at the end, so that a command whose output nobody
+    // reads any more still does its work.
+    if (m_Output && isatty(fileno(m_Output))) WriteText();
 }
 
-void CCommandResult::WarnAndMarkAsFailed(std::u16string_view text)
+void CCommandResult::WriteText()
 {
-    Warn(text);
-    m_HasFailed = true;
+    const CFastString text = TakeText();
+    m_HasFailed |= std::fwrite(text.data(), 1, text.size(), m_Output) != text.size() || std::fflush(m_Output) != 0;
+}
+
+void CCommandResult::AddOutcome(const CFastStringInt& file, std::u16string_view failure)
+{
+    ++m_FileCount;
+    m_HasFailed |= !failure.empty();
+    NoteFault(ToUtf8(failure));
+    const CFastString what = TakeFaultOrFlaw(!failure.empty());
+    if (what.empty()) return;
+    const auto isSame = [&](const SFault& known) { return known.What == what && known.HasFailed == !failure.empty(); };
+    auto fault = std::ranges::find_if(m_Faults, isSame);
+    if (fault == m_Faults.end()) fault = m_Faults.insert(fault, { what, {}, !failure.empty() });
+    if (!file.empty()) fault->Files += (fault->Files.empty() ? "" : ", ") + ToUtf8(file);
+    ++fault->FileCount;
+}
+
+void CCommandResult::TellOutcomes() const
+{
+    if (m_FileCount < 2) return;
+    const auto tell = [&](bool hasFailed, const char* outcome) {
+        u32 count = 0;
+        CFastString lines;
+        for (const SFault& fault : m_Faults) {
+            if (fault.HasFailed != hasFailed) continue;
+            count += fault.FileCount;
+            lines += "\n  " + fault.Files + (fault.Files.empty() ? "" : " : ") + fault.What;
+        }
+        if (hasFailed || count) Log(Format("%u of %u %s", count, m_FileCount, outcome) + (count ? ":" + lines : "."));
+    };
+    Log(""); // what stands on standard output may end within a line
+    tell(false, "will look wrong");
+    tell(true, "failed");
 }
 
 // Warns if the name of `source` has several dots, and another file of the same type makes an item or solid of the same
@@ -59,35 +120,67 @@ static void NoteNamesake(std::u16string_view folder, const CFastStringInt& sourc
                         u" make the same file, because names end at the first dot: rename one of them.");
 }
 
-std::optional<std::vector<CFastStringInt>> ListSourceFiles(std::u16string_view folder, std::u16string_view pattern,
+std::optional<std::vector<CFastStringInt>> ListSourceFiles(std::u16string_view folder, const CFastStringInt& path,
                                                            CCommandResult& result)
 {
-    const std::optional<SFolderListing> listing = ListFolder(folder, pattern);
-    if (!listing) return {};
+    const CFastStringInt pattern = PathGetFileName(path);
     const bool isPattern = pattern.find_first_of(u"*?") != pattern.npos;
-    const SFileNameAdvice advice = GetFileNameAdvice(folder, *listing, pattern);
-    for (const auto* lines : { &advice.CaseDuplicateLines, &advice.UnnameableFileLines })
-        for (const CFastStringInt& line : *lines) isPattern ? result.WarnAndMarkAsFailed(line) : Warn(line);
+    const std::optional<SFolderListing> listing = ListFolder(folder, pattern);
     std::vector<CFastStringInt> names;
-    for (const SFileEntry& file : listing->Files)
-        if (HasOnlyLegalChars(file.Name)) names.push_back(file.Name);
+    if (listing) {
+        const SFileNameAdvice advice = GetFileNameAdvice(folder, *listing, pattern);
+        for (const auto* lines : { &advice.CaseDuplicateLines, &advice.UnnameableFileLines })
+            for (const CFastStringInt& line : *lines) {
+                Warn(line);
+                if (isPattern) result.AddOutcome({}, line);
+            }
+        for (const SFileEntry& file : listing->Files)
+            if (HasOnlyLegalChars(file.Name)) names.push_back(file.Name);
+    }
     if (names.size() == 1) NoteNamesake(folder, names[0]);
-    return names;
+    if (listing && names.empty() && !isPattern && (pattern.empty() || !listing->Folders.empty())) {
+        CFastString given = ToUtf8(path);
+        std::ranges::replace(given, '\\', '/');
+        if (!pattern.empty()) given += '/';
+        Warn(given + " is a folder: write '" + given + "*.fbx'");
+    } else if (names.empty())
+        Warn("Looked for " + ToUtf8(pattern) + " in " + HostPath(folder));
+    return listing ? std::optional(names) : std::nullopt;
+}
+
+// Tells which words of the command line no command has used. These are many if the shell has replaced a pattern by the
+// files that match it.
+static void WarnOfUnused(std::span<const CFastString> words)
+{
+    constexpr size_t kMostNamed = 3;
+    CFastString list;
+    for (const CFastString& word : words.first(std::min(words.size(), kMostNamed))) list += " " + word;
+    if (words.size() > kMostNamed) list += Format(" and %zu more", words.size() - kMostNamed);
+    Warn("ignored:" + list);
+    const CFastString& first = words[0];
+    if (const size_t ending = first.rfind('.'); ending != first.npos && !first.starts_with('/'))
+        Warn("Put a name with blanks in quotes, and also a pattern for several files: '" +
+             first.substr(0, first.rfind('/') + 1) + "*" + first.substr(ending) + "'");
 }
 
 void ImporterRunCommand(std::span<const CFastStringInt> commandsAndArguments, CCommandResult& result)
 {
     size_t used = 0; // the index behind the last argument that a command has used
-    CFastString ignored;
+    std::vector<CFastString> unused;
+    bool asksForHelp = false;
     for (size_t i = 0; i < commandsAndArguments.size(); ++i) {
         const CFastString word = ToUtf8(commandsAndArguments[i]);
+        asksForHelp |= word == "--help" || word == "-h" || word == "/?";
         for (const SCommand& command : kCommands) {
             if (!EqualsNoCase(word, command.Word) || commandsAndArguments.size() - i <= command.ArgumentCount) continue;
             used = std::max(used, i + 1 + command.ArgumentCount);
             result.Try([&] { command.Run(commandsAndArguments.subspan(i + 1, command.ArgumentCount), result); });
         }
-        if (i >= used) ignored += " " + word;
+        if (i >= used) unused.push_back(word);
     }
-    if (!used) return result.Fail(kUsage);
-    if (!ignored.empty()) Warn("ignored:" + ignored);
+    if (!used) result.Fail(kUsage);
+    if (!used || asksForHelp)
+        Log(kHelp);
+    else if (!unused.empty())
+        WarnOfUnused(unused);
 }

@@ -3,16 +3,19 @@
 #include "importer/import_run.h"
 #include "system/file_operations.h"
 
+#include <cstdio>
 #include <optional>
 
-// What a command line leaves: the text for standard output, and whether everything went well.
+// What a command line leaves: the text for standard output, what came of each source file, and whether everything went
+// well.
 class CCommandResult {
 public:
-    // Only the last message goes to standard output. An earlier one goes to standard error if it was a failure.
-    void SetText(CFastStringInt message) { LogOldFailureAndReplaceText(std::move(message), false); }
-    void Fail(CFastStringInt message) { LogOldFailureAndReplaceText(std::move(message), true); }
-    void Append(std::u16string_view text, bool isFailure); // adds the text to the end of the present message
-    void WarnAndMarkAsFailed(std::u16string_view text);    // the text only goes to standard error
+    explicit CCommandResult(std::FILE* output = nullptr);
+
+    // Only the last message goes to standard output. Earlier ones go to standard error.
+    void SetText(CFastStringInt message);
+    void Fail(CFastStringInt message);
+    void Append(std::u16string_view text); // adds the text to the end of the present message
     // Does one part of the work. An exception fails that part and leaves the others alone.
     template <class Work> void Try(Work work)
     {
@@ -23,20 +26,38 @@ public:
         }
     }
 
+    // Writes the present message to standard error, because that of the next file will take its place.
+    void TellText();
+    // Notes what came of one source file. `failure` is empty if the file was imported. `file` is empty if `failure`
+    // names it.
+    void AddOutcome(const CFastStringInt& file, std::u16string_view failure);
+    void WriteText();          // writes the present message to standard output
+    void TellOutcomes() const; // ends a run over several files: tells which of them failed, and why
+
     const CFastStringInt& GetText() const { return m_Text; }
     bool HasFailed() const { return m_HasFailed; }
 
 private:
-    void LogOldFailureAndReplaceText(CFastStringInt message, bool isFailure);
+    // A fault or a flaw, and the files that have it.
+    struct SFault {
+        CFastString What, Files;
+        bool HasFailed; // false for a flaw: the files were saved
+        u32 FileCount = 0;
+    };
 
+    CFastString TakeText();
+
+    std::FILE* const m_Output;
     CFastStringInt m_Text;
-    bool m_IsTextFailure = false;
     bool m_HasFailed = false;
+    u32 m_FileCount = 0;
+    std::vector<SFault> m_Faults;
 };
 
-// Returns the names, without the folder, of the files that a command is to import. Returns nothing if there is no such
-// folder.
-std::optional<std::vector<CFastStringInt>> ListSourceFiles(std::u16string_view folder, std::u16string_view pattern,
+// Returns the names, without the folder, of the files that a command is to import. `path` is what the artist has asked
+// for, and may end with a pattern. `folder` is where these files have to lie. Tells the artist if there are none.
+// Returns nothing if there is no such folder.
+std::optional<std::vector<CFastStringInt>> ListSourceFiles(std::u16string_view folder, const CFastStringInt& path,
                                                            CCommandResult& result);
 
 // The commands, each in a file of its own.

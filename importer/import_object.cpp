@@ -44,13 +44,6 @@ CFastString ListNames(std::span<const char* const> all)
     return names;
 }
 
-// Ends the import of a file.
-[[noreturn]] void FailObject(CFastStringInt why) { throw SResult{ std::move(why) }; }
-void CheckObject(const SResult& step)
-{
-    if (!step) throw step;
-}
-
 class CObjectImport {
 public:
     CObjectImport(std::u16string_view path, CImportRun& run)
@@ -58,25 +51,34 @@ public:
           m_Stem(PathCanonical(PathStripAllExtensions(m_Path))), m_Run(run)
     {
     }
-    CMwNodRef<CSystemFid> Run();
+    CFastStringInt Run(); // returns the path of the item in the user's folder
 
 private:
+    // Ends the import.
+    [[noreturn]] void Fail(const CFastStringInt& why) const { throw SResult{ m_MissingCollection + why }; }
+    void Check(const SResult& step) const
+    {
+        if (!step) Fail(step.Why);
+    }
     void FindFolders();
     void CollectMaterials(const CFastStringInt& collection);
     CMwNodRef<CPlugAnimFile> LoadAnimation();
     CMwNodRef<CPlugMapObjectPhyModel> FindAnimationsOfTheGame();
     CMwNodRef<CPlugSolid2Model> MakeSolid(const CPlugModel& model);
     void ConvertTextures(const CPlugSolid2Model& solid);
+    CFastString FindOtherPicture(const CFastStringInt& folder, const CFastString& name) const;
     void ConvertTexture(const CFastStringInt& folder, const CFastStringInt& base, ETextureKind kind);
     CMwNodRef<CPlugSurface> MakeSurface(CPlugModelTree& tree);
     void SetModels(CGameCtnObjectInfo& item, const CMwNodRef<CPlugSolid2Model>& solid,
                    const CMwNodRef<CPlugSurface>& surface, const CMwNodRef<CPlugAnimFile>& animation);
     CMwNodRef<CSystemFid> FindIcon();
-    CMwNodRef<CSystemFid> Save(CMwNod& nod, std::u16string_view name);
+    void Save(CMwNod& nod, std::u16string_view name);
 
     const CFastStringInt m_Path; // "Kyrel\Sub\Rock.fbx"
     const CFastStringInt m_Stem; // "Kyrel\Sub\Rock"
     CImportRun& m_Run;
+    // Names the collection that has no materials of its own, if there is one. Reasons of failures begin with it.
+    CFastStringInt m_MissingCollection;
     CSystemFids* m_Sources = nullptr;
     CSystemFids* m_Blocks = nullptr;
     std::vector<SLibraryMaterial> m_Materials;
@@ -87,8 +89,8 @@ void CObjectImport::FindFolders()
 {
     m_Sources = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kItemSourcesFolder);
     m_Blocks = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kBlocksFolder);
-    if (!m_Sources) FailObject(FormatArgs("%1 folder not found in user dir", { kItemSourcesFolder }));
-    if (!m_Blocks) FailObject(u"Blocks\\ folder not found in user dir");
+    if (!m_Sources) Fail(FormatArgs("%1 folder not found in user dir", { kItemSourcesFolder }));
+    if (!m_Blocks) Fail(u"Blocks\\ folder not found in user dir");
 }
 
 // Collects the materials that all collections share, and those of the source's own collection.
@@ -97,7 +99,7 @@ void CObjectImport::CollectMaterials(const CFastStringInt& collection)
     for (const CFastStringInt& name : { CFastStringInt(u"Common"), collection }) {
         const SMaterialLibrary* const library = FindMaterialLibrary(ToUtf8(name));
         if (!library)
-            Warn(FormatArgs("collection %1 not found ", { name }));
+            m_MissingCollection = FormatArgs("collection %1 not found ", { name });
         else if (m_Materials.empty() || name != u"Common")
             m_Materials.insert(m_Materials.end(), library->Materials.begin(), library->Materials.end());
     }
@@ -109,7 +111,7 @@ CMwNodRef<CPlugAnimFile> CObjectImport::LoadAnimation()
     CSystemFid* const file = m_Sources->GetFidByPath(name);
     if (!file) return {};
     const CMwNodRef<CPlugAnimFile> animation = LoadNodRefFromFid<CPlugAnimFile>(*file);
-    if (!animation || file->HoldsMoreThan(*animation)) FailObject(FormatArgs("Failed to load animation %1", { name }));
+    if (!animation || file->HoldsMoreThan(*animation)) Fail(FormatArgs("Failed to load animation %1", { name }));
     return animation;
 }
 
@@ -147,12 +149,11 @@ CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
         ConvertModelTreeToSolid2Model(model, { .IsPrepareTree = true, .IsModelUsedUp = true }, m_Materials, &error);
     const bool isEmpty = solid && solid->ShadedGeoms.empty();
     if (isEmpty) error = kNothingToShow;
-    if (!solid)
-        Warn("this command lists the materials, and the UV layers (\"UV Maps\" in Blender) that they need: "
-             "TavokImporter Object /MaterialList (an item can use those of Common and of its own collection)");
-    if (!solid || isEmpty)
-        FailObject(
-            FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"), { m_Path, error }));
+    if (!solid || isEmpty) {
+        NoteFault(ToUtf8(error));
+        throw SResult{ FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"),
+                                  { m_Path, error }) };
+    }
     for (const CPlugSolid2Model::SShadedGeom& geom : solid->ShadedGeoms) {
         const SPlugVisualFrame intact = geom.Visual->GetFrames()[0];
         solid->CustomBox.AddBox(geom.Visual->GetVertexRangeBBox(intact.FirstVertex, intact.VertexCount));
@@ -179,6 +180,17 @@ STextureConversion GetConversion(ETextureKind kind)
     }
 }
 
+// Returns the name of a file that the artist may have made for a texture, but that is neither .dds nor .tga, or lies
+// beside the mesh. Returns an empty text if there is none.
+CFastString CObjectImport::FindOtherPicture(const CFastStringInt& folder, const CFastString& name) const
+{
+    for (const CFastStringInt& place : { folder, PathGetFolder(m_Path) }) {
+        const auto files = ListFiles(m_Sources->GetFullDirName() + place, FromUtf8(name) + u".*");
+        if (files && !files->empty()) return ToUtf8(files->front());
+    }
+    return {};
+}
+
 // Converts a texture if the artist provides it. If not, the item keeps the texture of an earlier import, if there is
 // any.
 void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStringInt& base, ETextureKind kind)
@@ -195,18 +207,25 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
     if (!source) {
         CSystemFids* const imported = m_Blocks->GetFolderByPath(folder);
         const CSystemFid* const former = FindTextureInFolders({ &imported, 1 }, base, suffix, ".dds");
-        return Warn("no texture " + ToUtf8(base) + suffix + ".dds or .tga in " +
-                    HostPath(m_Sources->GetFullDirName() + folder) +
-                    (former ? ", so the game still shows " + HostPath(former->GetFullFileName()) : ""));
+        const CFastString name = ToUtf8(base) + suffix;
+        const CFastString other = FindOtherPicture(folder, name);
+        Warn((other.empty() ? "no texture " + name + ".dds or .tga in " : other + " is not read: save it as .tga in ") +
+             HostPath(m_Sources->GetFullDirName() + folder) +
+             (former ? ", so the game still shows " + HostPath(former->GetFullFileName()) : ""));
+        if (!former && kind == ETextureKind::Diffuse)
+            NoteFlaw("Its colours are missing: for the material _TDSN_Rock, save them as Texture/Rock_D.tga.");
+        return;
     }
     CSystemFids& targets = m_Blocks->GetOrCreateFolderByPath(folder);
-    if (const SResult created = targets.CreateOnDisk(); !created)
-        FailObject(FormatArgs("Cannot create %1 : %2", { folder, created.Why }));
+    if (const SResult created = targets.CreateOnDisk(); !created) {
+        WarnOfFailedWrite(targets.GetFullDirName(), created);
+        Fail(FormatArgs("Cannot create %1", { folder }));
+    }
     CFastStringInt name = source->FileName;
     // Only the last extension is removed, because "Rock.001_D" and "Rock.001_N" are two textures.
     PathRemoveLastExtension(name);
     const CMwNodRef<CSystemFid> target = targets.GetOrCreateFidByPath(name + u".dds");
-    CheckObject(m_Run.ConvertTexture(*source, *target, GetConversion(kind)));
+    Check(m_Run.ConvertTexture(*source, *target, GetConversion(kind)));
 }
 
 void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
@@ -223,12 +242,22 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
             Warn(text + "shows nothing in the game: name it \"" + name->LibraryMaterial +
                  "\", because the game has its own textures for that");
         if (!hasNamedSome && takesTextures)
-            Warn(text + "does not name its textures. For example, \"_" + libraryMaterialName.GetText() +
-                 "_Rock\" shows Texture/Rock_D.tga");
+            WarnOfFlaw(text + "does not name its textures. For example, \"_" + libraryMaterialName.GetText() +
+                       "_Rock\" shows Texture/Rock_D.tga");
         if (!hasNamedSome) continue;
         for (const ETextureKind kind : libraryMaterial->TexturesToProvide)
             ConvertTexture(PathGetFolder(m_Path) + u"Texture\\", FromUtf8OrLatin1(name->TextureBase), kind);
     }
+}
+
+// Returns whether the name of a node tells that its mesh is only made for collisions.
+bool IsForCollisions(std::string_view name)
+{
+    constexpr std::array kWords{ "ucx_", "ubx_", "collision", "collider" };
+    if (std::ranges::any_of(kWords, [&](const char* word) { return FindTextInName(name, word) != name.npos; }))
+        return true;
+    const size_t suffix = FindTextInName(name, "_col"); // as in "Duck_col", but not in "Duck_color"
+    return suffix != name.npos && (suffix + 4 == name.size() || !std::isalpha(u8(name[suffix + 4])));
 }
 
 // Warns of meshes that seem to be made only for collisions. Players would see these, because items have the same meshes
@@ -238,8 +267,7 @@ void NoteCollisionMeshes(CPlugModelTree& model)
     SPlugModelTreeIterator walk(model);
     while (const CPlugModelTree* node = walk.Next()) {
         const CFastString name = node->Id.GetText();
-        constexpr std::array kWords{ "ucx_", "ubx_", "collision", "collider" };
-        if (std::ranges::any_of(kWords, [&](const char* word) { return FindTextInName(name, word) != name.npos; }))
+        if (IsForCollisions(name))
             Warn("\"" + name +
                  "\" is shown, because players collide with the same meshes that they see: leave it out. If players "
                  "shall pass through a mesh, give it a material such as _TDSN_Rock_NotCollidable.");
@@ -306,39 +334,37 @@ CMwNodRef<CSystemFid> CObjectImport::FindIcon()
     return icon;
 }
 
-CMwNodRef<CSystemFid> CObjectImport::Save(CMwNod& nod, std::u16string_view name)
+void CObjectImport::Save(CMwNod& nod, std::u16string_view name)
 {
-    const CMwNodRef<CSystemFid> file = m_Blocks->GetOrCreateFidByPath(name);
-    CheckObject(m_Run.Save(nod, *file));
-    return file;
+    Check(m_Run.Save(nod, *m_Blocks->GetOrCreateFidByPath(name)));
 }
 
-CMwNodRef<CSystemFid> CObjectImport::Run()
+CFastStringInt CObjectImport::Run()
 {
     const size_t end = m_Stem.find(u'\\');
     const CFastStringInt collection = m_Stem.substr(0, end == m_Stem.npos ? 0 : end);
     if (!FindCollectionIdByName(ToUtf8(collection)).IsAssigned()) {
         Warn("The first folder has to be a collection: " + ListNames(EnumOf<EGameCollection>.Values));
-        FailObject(u"Object source asset must be located in a SubFolder of a Collection.");
+        Fail(u"Object source asset must be located in a SubFolder of a Collection.");
     }
     FindFolders();
     const CMwNodRef<CSystemFid> source = m_Sources->GetFidByPath(m_Path);
-    if (!source) FailObject(FormatArgs("%1 not found in work objects folder", { m_Path }));
+    if (!source) Fail(FormatArgs("%1 not found in work objects folder", { m_Path }));
     const CFastString path = HostPath(source->GetFullFileName());
     const CCrashNote importing("importing \"" + path + "\"");
     const CWarningPlace place(path);
     if (StringIntEndsWithNoCase(source->FileName, ".DAE"))
-        Warn("Collada files do not name their materials in the way that items need: export as FBX.");
+        WarnOfFault("Collada files do not name their materials in the way that items need: export as FBX.");
     CollectMaterials(collection);
     // The animations are taken before the new mesh is loaded, so that the old item and the new mesh do not need memory
     // at the same time.
     const CMwNodRef<CPlugMapObjectPhyModel> former = FindAnimationsOfTheGame();
 
     const SMwNodResult<CPlugModel> model = LoadModelByExtension(*source, true);
-    if (!model) FailObject(model.Why);
+    if (!model) throw SResult{ model.Why };
     NoteCollisionMeshes(*model->ModelTree);
     constexpr float kSwitchDistances[] = { 1 };
-    CheckObject(ProcessModelLods(*model->ModelTree, kSwitchDistances));
+    Check(ProcessModelLods(*model->ModelTree, kSwitchDistances));
     CFastStringInt ofDamageParts; // tells of damaged parts that do not fit the intact ones: both kinds are shown then
     model->ModelTree = FlattenModelTree(*model->ModelTree, '_', &ofDamageParts);
     Warn(ofDamageParts);
@@ -358,24 +384,27 @@ CMwNodRef<CSystemFid> CObjectImport::Run()
     if (former) GetAnimatableModel(item.Get())->AnimPlacements = former->AnimPlacements;
     CFastStringInt parameters = m_Path;
     PathRemoveLastExtension(parameters);
+    CFastStringInt error = m_MissingCollection;
     if (const CSystemFid* file = m_Sources->GetFidByPath(parameters + u".xml"))
-        CheckObject(LoadObjectXml(*file, *item));
+        if (!LoadObjectXml(*file, *item, &error)) throw SResult{ error };
     if (m_HadNoPivots && !item->PivotPositions.empty())
         Warn("the item has pivots now, and had none before: on maps that use it already, it may stand in another "
              "place.");
     item->IconFid = FindIcon().Get();
-    return Save(*item, m_Stem + u".ObjectInfo.kvz");
+    Save(*item, m_Stem + u".ObjectInfo.kvz");
+    return u"Blocks\\" + m_Stem + u".ObjectInfo.kvz";
 }
 
 } // namespace
 
-SMwNodResult<CSystemFid> ImportObject(std::u16string_view pathInItemSources, CImportRun& run)
+SResult ImportObject(std::u16string_view pathInItemSources, CImportRun& run, CFastStringInt* item)
 {
     try {
-        return CObjectImport(pathInItemSources, run).Run();
+        *item = CObjectImport(pathInItemSources, run).Run();
+        return {};
     } catch (const SResult& failure) {
         return failure;
     } catch (...) {
-        return SResult{ DescribeException() };
+        return { DescribeException() };
     }
 }

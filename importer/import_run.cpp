@@ -2,19 +2,30 @@
 
 #include "core/stream.h"
 #include "core/text/format.h"
+#include "importer/warnings.h"
 #include "system/archive_nod.h"
 
 #include <algorithm>
 
 SResult CImportRun::Save(CMwNod& nod, CSystemFid& target, CMwNodRef<CMwNod>* referenceToRelease)
 {
-    if (std::ranges::count(m_Written, &target, &CMwNodRef<CSystemFid>::Get))
+    if (std::ranges::count(m_Written, &target, &CMwNodRef<CSystemFid>::Get)) {
+        WarnOfFault("Another of these files has the same name up to the first dot: rename one of them.");
         return { FormatArgs("%1 holds another of these files already.", { target.FileName }) };
+    }
     const SResult saved = CSystemArchiveNod::SaveNodToFid(target, nod, kSaveCompressed | kSaveWithoutEditorData, true,
                                                           referenceToRelease);
-    if (!saved) return { FormatArgs("Cannot write %1. %2", { target.FileName, saved.Why }) };
-    m_Written.emplace_back(&target);
-    return {};
+    if (saved) {
+        m_Written.emplace_back(&target);
+        return {};
+    }
+    NoteFailedWrite(target.GetFullFileName(), saved); // the line on standard output lacks the reason
+    return { FormatArgs("Cannot write %1.", { target.FileName }) };
+}
+
+void CImportRun::AllowReplacing(const CSystemFid& target)
+{
+    std::erase_if(m_Written, [&](const auto& written) { return written.Get() == &target; });
 }
 
 SResult CImportRun::ConvertTexture(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted)

@@ -8,6 +8,7 @@ class CImportRun {
 public:
     // Writes an object to a file, but never to one that an earlier source of the same command has written.
     SResult Save(CMwNod& nod, CSystemFid& target, CMwNodRef<CMwNod>* referenceToRelease = nullptr);
+    void AllowReplacing(const CSystemFid& target); // by a later source of the same command
     // Converts a texture once, though several items may show it. If the conversion fails, it fails for all these items.
     SResult ConvertTexture(CSystemFid& source, CSystemFid& target, const STextureConversion& wanted);
 

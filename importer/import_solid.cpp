@@ -74,6 +74,12 @@ static void KeepVertexOrderOfDamagedParts(CPlugModelTree& model)
         }
 }
 
+bool ShowsSomething(const CPlugSolid& solid)
+{
+    CPlugTree* const root = solid.GetTree();
+    return root && std::ranges::any_of(root->GetHierarchy(), [](const CPlugTree* tree) { return bool(tree->Visual); });
+}
+
 // Makes the solid and saves it.
 static SResult MakeSolid(const CPlugModel& model, CSystemFid& target, CImportRun& run, CMwNodRef<CPlugSolid>* kept)
 {
@@ -84,10 +90,13 @@ static SResult MakeSolid(const CPlugModel& model, CSystemFid& target, CImportRun
     CFastStringInt why;
     CMwNodRef<CPlugSolid> solid = ConvertModelToSolid(model, params, &why);
     if (!why.empty()) return { why };
-    const auto trees = solid->GetTree()->GetHierarchy();
-    if (!shown.empty() && std::ranges::none_of(trees, [](const CPlugTree* tree) { return bool(tree->Visual); }))
-        return { kNothingToShow };
-    for (const CPlugTree* tree : trees) {
+    const bool isEmpty = !ShowsSomething(*solid);
+    if (isEmpty && !shown.empty()) return { kNothingToShow };
+    // A caller that wants the solid itself saves it in a temporary folder, where nothing is worth keeping.
+    if (isEmpty && !kept && FileExists(target.GetFullFileName()))
+        if (const auto former = LoadNodRefFromFid<CPlugSolid>(target); former && ShowsSomething(*former))
+            return { FormatArgs("There is no mesh in it, so %1 stays as it was.", { target.FileName }) };
+    for (const CPlugTree* tree : solid->GetTree()->GetHierarchy()) {
         if (tree->Visual || !tree->GetChilds().empty() || !shown.contains(tree->Name.Value)) continue;
         const CWarningPlace place("node \"" + tree->Name.GetText() + "\"");
         Warn(kNothingToShow);
@@ -96,7 +105,9 @@ static SResult MakeSolid(const CPlugModel& model, CSystemFid& target, CImportRun
     if (kept) *kept = solid;
     CMwNodRef<CMwNod> referenceToRelease(solid.Get());
     solid = nullptr;
-    return run.Save(*referenceToRelease, target, &referenceToRelease);
+    const SResult saved = run.Save(*referenceToRelease, target, &referenceToRelease);
+    if (isEmpty && saved) run.AllowReplacing(target);
+    return saved;
 }
 
 SMwNodResult<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bool with3dsMaterials, CImportRun& run,
@@ -116,6 +127,7 @@ SMwNodResult<CSystemFid> ImportSolid(CSystemFid& source, CSystemFids& folder, bo
         made = { DescribeException() };
     }
     if (made) return target;
+    NoteFault(ToUtf8(made.Why));
     return SResult{ FormatArgs(CClassicI18n::s_Instance.Translate(u"Failed to export file \"%1\":\n%2"),
                                { FromUtf8(path), made.Why }) };
 }

@@ -48,10 +48,9 @@ static void Run(std::span<const char* const> arguments, CCommandResult& result)
 
 int ImporterMain(std::span<const char* const> arguments, std::FILE* output)
 {
-    CCommandResult result;
+    CCommandResult result(output);
     result.Try([&] { Run(arguments, result); });
-    CFastString text = ToUtf8(result.GetText());
-    std::erase(text, '\r');
-    const bool isWritten = std::fwrite(text.data(), 1, text.size(), output) == text.size() && std::fflush(output) == 0;
-    return result.HasFailed() || !isWritten;
+    result.WriteText();
+    result.TellOutcomes();
+    return result.HasFailed();
 }

@@ -18,7 +18,7 @@ TEST(Importer, PrintsItsUsageAndCreatesTheUserFolders)
     CImporterProgram program;
     EXPECT_EQ(program.Run({}), 1);
     EXPECT_EQ(program.Output, kUsage);
-    EXPECT_EQ(program.Errors, "");
+    EXPECT_NE(program.Errors.find("doc/artists.md"), std::string::npos) << program.Errors;
     EXPECT_EQ(program.Folder.Names(), (std::vector<std::string>{ "Tavok.ini", "home" }));
     const std::filesystem::path user = program.Folder.Host / "home/DrovaSphere";
     for (const char* folder : { "Maps/My Maps", "Blocks", "Skins/Vehicles/ArenaPlayer", "Tmp" })
@@ -86,7 +86,7 @@ TEST(Importer, CommandResultStaysFailedAfterLaterMessages)
     result.SetText(u"Saved c");
     EXPECT_TRUE(result.HasFailed());
     EXPECT_EQ(result.GetText(), u"Saved c");
-    result.Append(u"d : Saved\r\n", false);
+    result.Append(u"d : Saved\r\n");
     EXPECT_EQ(result.GetText(), u"Saved c\r\nd : Saved\r\n");
     EXPECT_EQ(log.Text, "a.3ds is damaged\nError : cannot read b.3ds: the file or its disk is damaged\n");
 }

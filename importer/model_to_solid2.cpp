@@ -23,6 +23,15 @@
 
 namespace {
 
+// Returns what an artist can do if a material does not fit the mesh.
+const char* GetAdvice(const CFastStringInt& fault)
+{
+    return fault.find(u"UvLayers") != fault.npos
+               ? "add a second UV map, for the light, and export as FBX"
+               : "give the mesh a material with a name such as \"_TDSN_Rock\", or with one that this command lists: "
+                 "TavokImporter Object /MaterialList";
+}
+
 class CSolid2Builder {
 public:
     CSolid2Builder(const SPlugModelConvertParams& params, std::span<const SLibraryMaterial> library,
@@ -67,10 +76,11 @@ public:
     const CMwNodRef<CPlugSolid2Model> Model = new CPlugSolid2Model;
 
 private:
-    bool Fail(const CFastStringInt& why)
+    bool Fail(const CFastStringInt& why, const CFastString& advice = {})
     {
         *m_Error += why;
-        Warn(why);
+        Warn(ToUtf8(why) + (advice.empty() ? "" : ": ") + advice);
+        NoteFault(advice); // tells the same for all files, whatever their materials are called
         return false;
     }
 
@@ -91,7 +101,7 @@ private:
                                  : UseLibraryMaterial(*part, use, &error))) {
                 const CFastString name = part->Materials.empty() ? "" : part->Materials[0].Name.GetText();
                 const CWarningPlace place("material \"" + name + "\"");
-                return Fail(error);
+                return Fail(error, GetAdvice(error));
             }
             for (const auto& visual : BuildVisualsOfOneKind(*part, m_Params)) {
                 if (visual->GetSkin()) {

@@ -9,38 +9,37 @@
 
 #include <algorithm>
 
-static void ImportObjects(CFastStringInt pattern, CCommandResult& result)
+static void ImportObjects(CFastStringInt path, CCommandResult& result)
 {
-    std::ranges::replace(pattern, u'/', u'\\');
-    const CFastStringInt folder = PathGetFolder(pattern), name = PathGetFileName(pattern);
-    CSystemFids* const work = CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(kItemSourcesFolder);
+    std::ranges::replace(path, u'/', u'\\');
+    const CFastStringInt folder = PathGetFolder(path), name = PathGetFileName(path);
+    CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
+    CSystemFids* const work = user->GetFolderByPath(kItemSourcesFolder);
     // Reads the names of the folders from the disk. Maps know an item by its path, and the command may spell this path
     // with other upper and lower case.
     if (work) work->Browse(true);
     const CSystemFids* const found = work ? work->GetFolderByPath(folder) : nullptr;
+    if (!found) Warn("There is no folder " + HostPath(user->GetFullDirName() + kItemSourcesFolder + folder));
+    const auto names = found ? ListSourceFiles(found->GetFullDirName(), path, result) : std::nullopt;
+    const bool isPattern = name.find_first_of(u"*?") != name.npos;
+    if (!names || (names->empty() && !isPattern)) return result.Fail(FormatArgs("File not found : %1", { path }));
+
     CFastStringInt place;
-    if (found) found->GetDirNameRelativeTo(*work, &place);
-    const auto names = found ? ListSourceFiles(found->GetFullDirName(), name, result) : std::nullopt;
-    if (!names || names->empty()) {
-        Warn("Looked for " + ToUtf8(name) + " in " +
-             HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() + kItemSourcesFolder + folder));
-        const bool isPattern = name.find_first_of(u"*?") != name.npos;
-        if (!names || !isPattern) return result.Fail(FormatArgs("File not found : %1", { pattern }));
-    }
+    found->GetDirNameRelativeTo(*work, &place);
     CImportRun run;
     for (const CFastStringInt& file : *names) {
-        const SMwNodResult<CSystemFid> item = ImportObject(place + file, run);
-        CFastStringInt message = item.Why;
-        if (item && item->GetRelativePath(*CSystemEngine::s_Instance->GetUserFolder(), &message))
-            message.insert(0, u"Saved ");
-        result.Append(FormatArgs("%1 : %2\r\n", { folder + file, message }), !item);
+        CFastStringInt item;
+        const SResult imported = ImportObject(place + file, run, &item);
+        const CFastStringInt message = imported ? u"Saved " + item : imported.Why;
+        result.Append(FormatArgs("%1 : %2\r\n", { folder + file, message }));
+        result.AddOutcome(file, imported.Why);
     }
 }
 
 void RunObjectCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
 {
     if (EqualsNoCase(ToUtf8(arguments[0]), "/MaterialList"))
-        result.Append(Widen(ListMaterials()), false);
+        result.Append(Widen(ListMaterials()));
     else
         ImportObjects(arguments[0], result);
 }

@@ -1,6 +1,7 @@
 #include "game/asset_editors/animation/spots/edited_item.h"
 #include "game/map/catalog/article.h"
 #include "game/map/object_info.h"
+#include "importer/importer.h"
 #include "plug/anim/anim_file.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/solid2_model.h"
@@ -11,6 +12,7 @@
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "tests/fixtures.h"
+#include "tests/full_disk.h"
 #include "tests/installation.h"
 #include "tests/program.h"
 #include "tests/sources.h"
@@ -18,7 +20,9 @@
 #include "tests/write_fbx.h"
 
 #include <algorithm>
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 namespace {
 
@@ -246,6 +250,56 @@ TEST(ObjectCommand, SaysWhyAnItemCannotBeMade)
     EXPECT_EQ(artist.Output, "");
 }
 
+// The reason goes to standard error, because other programs read the lines on standard output.
+TEST(ObjectCommand, KeepsTheOldItemIfTheDiskIsFull)
+{
+    SArtist artist;
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+    const std::string former = artist.Read("Kyrel/Sub/Rock.ObjectInfo.kvz");
+    artist.Write("Kyrel/Sub/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock" }, 2, 3));
+    const auto expectFailure = [&](const std::string& message, const std::string& file) {
+        const CFullDisk disk(100);
+        EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 1);
+        EXPECT_EQ(artist.Output, "Kyrel\\Sub\\Rock.fbx : " + message + "\n");
+        EXPECT_NE(artist.Errors.find(file + " : File too large"), std::string::npos) << artist.Errors;
+    };
+    expectFailure("Cannot write Rock.ObjectInfo.kvz.", "/Sub/Rock.ObjectInfo.kvz");
+    artist.Write("Kyrel/Sub/Texture/Rock_D.tga", MakeTga(64, 32));
+    expectFailure("Failed to open file for writing: Rock_D.dds", "/Texture/Rock_D.dds");
+    EXPECT_EQ(artist.Read("Kyrel/Sub/Rock.ObjectInfo.kvz"), former);
+}
+
+// In a terminal, the line of each item stands behind the warnings about it, and the faults stand at the end. The first
+// item is saved, but the mesh of the second lacks a UV set.
+TEST(ObjectCommand, APersonSeesEachOutcomeAtOnce)
+{
+    SArtist artist;
+    artist.Write("Kyrel/Sub/Stone.fbx", SArtist::MakeRock({ "_TDSN_Stone" }, 1));
+    const int terminal = posix_openpt(O_RDWR | O_NOCTTY);
+    ASSERT_TRUE(terminal >= 0 && grantpt(terminal) == 0 && unlockpt(terminal) == 0);
+    std::FILE* const screen = std::fopen(ptsname(terminal), "w");
+    ASSERT_TRUE(screen);
+    const std::array arguments{ "Object", "Kyrel/Sub/*.fbx" };
+    EXPECT_EXIT(
+        {
+            dup2(fileno(screen), STDERR_FILENO);
+            std::_Exit(ImporterMain(arguments, screen));
+        },
+        testing::ExitedWithCode(1), "");
+    std::fclose(screen);
+    std::string text(10000, '\0');
+    size_t size = 0;
+    for (ssize_t count; (count = read(terminal, &text[size], text.size() - size)) > 0;) size += size_t(count);
+    close(terminal);
+    size_t at = 0;
+    for (const char* line :
+         { "/Rock.fbx : there is no picture", "Saved Blocks\\Kyrel\\Sub\\Rock.ObjectInfo.kvz", "/Stone.fbx, node ",
+           "Stone.fbx : Failed to export", "1 of 2 failed:\r\n  Stone.fbx : add" }) {
+        at = text.find(line, at);
+        ASSERT_NE(at, std::string::npos) << line << text;
+    }
+}
+
 // An artist is told what an object lacks, and not only that it was saved.
 TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
 {
@@ -298,7 +352,9 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
     const std::vector<u8> keyless = Write3ds({ moved }, { { .Name = "Moved" } });
     const std::vector<u8> bare = Write3ds({ moved }, {});
     artist.Write("Kyrel/Bare.3ds", { reinterpret_cast<const char*>(bare.data()), bare.size() });
-    write("Kyrel/Names.fbx", { part("Wall.LOD1"), part("Gate_LOD_1"), part("UCX_Wall"), part("_Gone") });
+    write("Kyrel/Names.fbx",
+          { part("Wall.LOD1"), part("Gate_LOD_1"), part("UCX_Wall"), part("_Gone"), part("Duck_col") });
+    artist.Write("Kyrel/Sign_S.png", "");
     write("Kyrel/Some.fbx", { part("Roof_LOD0"), part("Roof_LOD1"), part("Bell_LOD0"), part("Moon_LOD1") });
     artist.Write("Kyrel/Two.fbx", SArtist::MakeRock({ "_TDSN_A_Metal", "_TDSN_B" }));
     const std::vector<u8> moving = Write3ds({ moved }, { { .Name = "Moved", .Positions = { {}, { 5, 0, 0 } } } });
@@ -326,6 +382,7 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
           0,
           "Bare.fbx : the picture for the catalogue has to be a .tga file in colours: " },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : the picture has to be a .dds file of the kinds " },
+        { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign_S.png is not read: save it as .tga in " },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign_D.dds is used, not the .tga file beside it" },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : Pivots Gen is left out" },
         { { "Object", "Kyrel/Sign.fbx" }, 0, "Sign.fbx : Pivot is left out, because it is unknown" },
@@ -347,6 +404,7 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
         { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"Gate_LOD_1\" has no level of detail" },
         { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"UCX_Wall\" is shown" },
         { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"_Gone\" is always shown" },
+        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"Duck_col\" is shown" },
         { { "Object", "Kyrel/Some.fbx" }, 0, "Some.fbx : \"Bell\" is not shown from afar" },
         { { "Object", "Kyrel/Some.fbx" }, 0, "Some.fbx : \"Moon\" is not shown from near" },
         { { "Object", "Kyrel/Two.fbx" }, 0, "Two.fbx : material \"_TDSN_B\" has the surface Metal" },
@@ -357,6 +415,7 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Door : different" },
         { { "Object", "Kyrel/House.fbx" }, 0, "House.fbx : \"House_LOD1\" is always shown" },
         { { "Object", "Kyrel/Flat.fbx" }, 1, "Flat.fbx, node \"Wall \", material \"_TDSN_A\" : Mesh : not enough" },
+        { { "Object", "Kyrel/Flat.fbx" }, 1, "(1 < 2): add a second UV map, for the light, and export as FBX\n" },
         { { "Object", "Kyrel/Far.fbx" }, 1, "Far.fbx, levels of detail, material \"_TDSN_A\" : Mesh : not enough" },
         { { "Object", "Kyrel/*.dae" }, 0, "Looked for *.dae in " },
         { { "Object", "Kyrel/House.fbx", "Kyrel/Win.fbx", "/HqDds" }, 0, "ignored: Kyrel/Win.fbx /HqDds\n" },
@@ -408,6 +467,8 @@ TEST(ObjectCommand, ReadsItemParametersFromXml)
         artist.Write("Kyrel/Sub/Rock.xml", xml);
         EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 1);
         EXPECT_NE(artist.Output.find(message), std::string::npos) << artist.Output;
+        EXPECT_EQ(artist.Errors.find("Rock.xml : a Pivot needs three numbers") != std::string::npos,
+                  message == std::string("Failed to parse Pivot."));
     }
 }
 

@@ -83,20 +83,30 @@ static bool ReadPivots(const TiXmlElement& pivots, CGameCtnObjectInfo& item)
     return true;
 }
 
-SResult LoadObjectXml(const CSystemFid& file, CGameCtnObjectInfo& item)
+bool LoadObjectXml(const CSystemFid& file, CGameCtnObjectInfo& item, CFastStringInt* message)
 {
     const std::unique_ptr<CClassicBuffer> buffer = file.OpenForReading();
-    if (!buffer) return { u"Failed to open xml Anim file\r\n" };
+    if (!buffer) {
+        *message += u"Failed to open xml Anim file\r\n";
+        return false;
+    }
     CXmlTree document;
-    if (!document.LoadFromBuffer(*buffer) || !document.RootElement())
-        return { FromUtf8(HostPath(file.GetFullFileName())) +
-                 Widen(Format("\r\nFailed to parse xml file (row %d, column %d) :%s.\r\n", document.ErrorRow(),
-                              document.ErrorCol(), document.ErrorDesc())) };
+    if (!document.LoadFromBuffer(*buffer) || !document.RootElement()) {
+        *message = FromUtf8(HostPath(file.GetFullFileName())) +
+                   Widen(Format("\r\nFailed to parse xml file (row %d, column %d) :%s.\r\n", document.ErrorRow(),
+                                document.ErrorCol(), document.ErrorDesc()));
+        return false;
+    }
     const TiXmlElement& root = *document.RootElement();
     for (const TiXmlElement* element = root.FirstChildElement(); element; element = element->NextSiblingElement()) {
         const std::string_view name = element->Value();
         NoteUnknown(*element);
-        if (name == "Pivots" && !ReadPivots(*element, item)) return { u"\r\nFailed to parse Pivot.\r\n" };
+        if (name == "Pivots" && !ReadPivots(*element, item)) {
+            WarnOfFault(ToUtf8(file.FileName) +
+                        " : a Pivot needs three numbers with blanks between them, as in <Pivot Pos=\"0.5 0 0.5\"/>.");
+            *message += u"\r\nFailed to parse Pivot.\r\n";
+            return false;
+        }
         if (name == "Cube") {
             if (!XmlGetAttributeVec3(*element, "Center", &item.CubeCenter)) NoteUnread(*element, "Center");
             if (float size; ReadFloat(*element, "Size", &size)) item.CubeSize = { size, size, size };
@@ -110,5 +120,5 @@ SResult LoadObjectXml(const CSystemFid& file, CGameCtnObjectInfo& item)
     }
     const char* const author = root.Attribute("AuthorName");
     if (const CMwId id(author ? author : ""); id.IsAssigned()) item.Ident.Author = id;
-    return {};
+    return true;
 }

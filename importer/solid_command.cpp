@@ -12,26 +12,29 @@
 
 void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
 {
-    CFastStringInt pattern = arguments[0];
-    std::ranges::replace(pattern, u'/', u'\\');
-    CFastStringInt folder = PathGetFolder(pattern);
+    CFastStringInt path = arguments[0];
+    std::ranges::replace(path, u'/', u'\\');
+    CFastStringInt folder = PathGetFolder(path);
     if (!folder.starts_with(u'\\')) folder.insert(0, GetCurrentDirectoryFolder());
-    const auto names = ListSourceFiles(folder, PathGetFileName(pattern), result);
-    if (!names || names->empty()) {
-        Warn("Looked for " + ToUtf8(PathGetFileName(pattern)) + " in " + HostPath(folder));
-        return result.Fail(u"Error : no file found.");
-    }
+    auto names = ListSourceFiles(folder, path, result);
+    // leaves out what an earlier run has saved beside the meshes
+    if (names && names->size() > 1)
+        std::erase_if(*names, [](const auto& name) { return StringIntEndsWithNoCase(name, ".solid.kvz"); });
+    if (!names || names->empty()) return result.Fail(u"Error : no file found.");
 
     CImportRun run;
     for (const CFastStringInt& name : *names) {
+        result.TellText();
         const CMwNodRef<CSystemFid> source = CSystemEngine::s_Instance->GetFidByPath(folder + name);
-        if (!source) {
+        SMwNodResult<CSystemFid> saved;
+        if (source)
+            saved = ImportSolid(*source, *source->Folder, true, run);
+        else {
             Warn("Files have to lie below " + HostPath(GetCurrentDirectoryFolder()) + " or " +
                  HostPath(CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName()));
-            result.Fail(FormatArgs("Error : file not found (or not in base): %1", { arguments[0] }));
-        } else if (const auto saved = ImportSolid(*source, *source->Folder, true, run))
-            result.SetText(FormatArgs("Saved %1", { saved->FileName }));
-        else
-            result.Fail(saved.Why);
+            saved.Why = FormatArgs("Error : file not found (or not in base): %1", { arguments[0] });
+        }
+        saved ? result.SetText(FormatArgs("Saved %1", { saved->FileName })) : result.Fail(saved.Why);
+        result.AddOutcome(name, saved.Why);
     }
 }

@@ -136,6 +136,58 @@ TEST(SolidCommand, SaysWhyAFileCannotBeWritten)
     EXPECT_NE(program.Errors.find("/a.solid.kvz : No space left on device"), std::string::npos) << program.Errors;
 }
 
+// Each outcome is told before the next file begins. The end names all that failed, and a warning that several files
+// share is told in full once.
+TEST(SolidCommand, TellsWhatCameOfEachFile)
+{
+    CImporterProgram program;
+    const std::string large = WriteFbx(
+        MakeFbxScene({ { .Name = "Box", .Mesh = MakeFbxCubeMesh() } }, 7400, {}, { { "UnitScaleFactor", { 1 } } }), {});
+    for (const char* name : { "a.fbx", "d.fbx" }) program.Folder.Write(name, large);
+    program.Folder.Write("b.dae", "\xFF\xFE<");
+    program.Folder.Write("c.3ds", "no mesh");
+    EXPECT_EQ(program.Run({ "Solid", "?.???" }), 1);
+    EXPECT_EQ(program.Output, "Saved d.solid.kvz");
+    size_t at = 0;
+    for (const char* line : { "/a.fbx : Everything is 100 times too large, because", "Saved a.solid.kvz\n",
+                              "/b.dae : It is written in UTF-16: save it as UTF-8.\n", "Failed to import file",
+                              "Failed to import file", "/d.fbx : Everything is 100 times too large (see above)\n",
+                              "\n2 of 4 failed:\n"
+                              "  b.dae : It is written in UTF-16: save it as UTF-8.\n"
+                              "  c.3ds : It is damaged, too large or not a .3ds file.\n" }) {
+        at = program.Errors.find(line, at + 1);
+        ASSERT_NE(at, std::string::npos) << line << program.Errors;
+    }
+    EXPECT_TRUE(program.Errors.ends_with("not a .3ds file.\n"));
+
+    create_directory(program.Folder.Host / "Cars");
+    for (const char* argument : { "Cars", "Cars/" }) {
+        EXPECT_EQ(program.Run({ "Solid", argument }), 1);
+        EXPECT_EQ(program.Errors, "Cars/ is a folder: write 'Cars/*.fbx'\n");
+    }
+    program.Folder.Write("Cars/a.fbx", large);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(program.Run({ "Solid", "Cars/*" }), 0) << program.Errors; // also beside a solid
+    program.Run({ "Solid", "Cars/a.fbx", "Cars/b.fbx", "Cars/c.fbx" });     // as the shell replaces Cars/*.fbx
+    EXPECT_NE(program.Errors.find("a pattern for several files: 'Cars/*.fbx'"), std::string::npos) << program.Errors;
+}
+
+// Many programs save .3ds files without key frames. Such a file shows nothing, so its solid is empty.
+TEST(SolidCommand, AnEmptySolidNeverReplacesAGoodOne)
+{
+    CImporterProgram program;
+    const std::vector<u8> empty = Write3ds({ Make3dsBox("Box", {}, { 1, 1, 1 }) }, {});
+    Write(program, "a.3ds", empty);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(program.Run({ "Solid", "a.3ds" }), 0) << program.Output;
+    program.Folder.Write("a.fbx", WriteFbx(MakeFbxScene({ { .Name = "Box", .Mesh = MakeFbxCubeMesh() } }, 7400), {}));
+    EXPECT_EQ(program.Run({ "Solid", "a.???" }), 0) << program.Output;
+    EXPECT_EQ(program.Run({ "Solid", "a.fbx" }), 0) << program.Output;
+    const std::string good = program.Folder.Read("a.solid.kvz");
+    EXPECT_EQ(program.Run({ "Solid", "a.3ds" }), 1);
+    EXPECT_NE(program.Output.find("so a.solid.kvz stays as it was"), std::string::npos) << program.Output;
+    EXPECT_EQ(program.Folder.Read("a.solid.kvz"), good);
+}
+
 TEST(SolidCommand, GoesOnAfterAFileThatFails)
 {
     CImporterProgram program;

@@ -71,7 +71,8 @@ SResult ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextu
             CClassicBufferMemory content(std::move(*saved));
             CheckPicture(source, content);
             const SResult written = target.WriteContent(content.Bytes);
-            return written ? written : fail(" : Cannot be copied : " + ToLatin1(written.Why) + "\r\n");
+            if (written) return written;
+            WarnOfFailedWrite(target.GetFullFileName(), written);
         }
         return fail(" : Cannot be copied\r\n");
     }
@@ -97,5 +98,6 @@ SResult ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextu
         return fail(" : The picture has too few colour channels for this texture\r\n");
     const SResult saved = texture.SaveToFid(target);
     if (saved) return saved;
-    return { FormatArgs("Failed to open file for writing: %1 : %2", { target.FileName, saved.Why }) };
+    WarnOfFailedWrite(target.GetFullFileName(), saved);
+    return { FormatArgs("Failed to open file for writing: %1", { target.FileName }) };
 }

@@ -93,8 +93,10 @@ int CreateUnfinished(std::string& path, mode_t mode = 0666)
     return file;
 }
 
+constexpr const char16_t* kReadOnly = u"The file is read-only";
+
 // Returns why the last call of the operating system has failed.
-SResult GetFailure() { return { FromHostText(std::strerror(errno)).value_or(u"Unknown error") }; }
+SResult GetFailure(int error = errno) { return { FromHostText(std::strerror(error)).value_or(u"Unknown error") }; }
 
 // Gives a file its own name in place of the temporary one, or deletes it if it was not `written` whole. A whole file
 // that cannot get its own name keeps the temporary one.
@@ -345,7 +347,7 @@ SResult CreateFolder(std::u16string_view path)
 {
     const std::string host = HostPath(path);
     if (mkdir(host.c_str(), 0777) == 0) return {};
-    SResult failure = GetFailure();
+    SResult failure = errno == EEXIST ? SResult{ u"There is a file in place of the folder" } : GetFailure();
     struct stat status;
     return stat(host.c_str(), &status) == 0 && S_ISDIR(status.st_mode) ? SResult() : failure;
 }
@@ -362,31 +364,34 @@ bool RemoveFolder(std::u16string_view path, bool withContent)
 
 bool RemoveFile(std::u16string_view path) { return unlink(HostPath(path).c_str()) == 0; }
 
-bool RenameFile(std::u16string_view source, std::u16string_view target, bool replace)
+SResult RenameFile(std::u16string_view source, std::u16string_view target, bool replace)
 {
     const std::string from = HostPath(source), to = HostPath(target);
-    if (IsReadOnly(to)) return false;
-    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), replace ? 0 : RENAME_NOREPLACE) == 0) return true;
+    if (IsReadOnly(to)) return { kReadOnly };
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), replace ? 0 : RENAME_NOREPLACE) == 0) return {};
     // Copies the file if the target is on another disk (EXDEV), or in a network folder without RENAME_NOREPLACE
     // (EINVAL).
-    return (errno == EXDEV || errno == EINVAL) && CopyFile(source, target, replace) && RemoveFile(source);
+    if (errno != EXDEV && errno != EINVAL) return GetFailure();
+    SResult copied = CopyFile(source, target, replace);
+    return copied && !RemoveFile(source) ? GetFailure() : copied;
 }
 
-bool CopyFile(std::u16string_view source, std::u16string_view target, bool replace)
+SResult CopyFile(std::u16string_view source, std::u16string_view target, bool replace)
 {
     const std::string from = HostPath(source), to = HostPath(target);
-    if (IsReadOnly(to) || (!replace && Exists(to))) return false;
+    if (IsReadOnly(to)) return { kReadOnly };
+    if (!replace && Exists(to)) return GetFailure(EEXIST);
     std::string copy = FolderOf(to) + kTemporary;
     const int file = CreateUnfinished(copy);
-    if (file < 0) return false;
+    if (file < 0) return GetFailure();
     close(file);
     std::error_code error;
     std::filesystem::copy_file(from, copy, std::filesystem::copy_options::overwrite_existing, error);
     if (!error) std::filesystem::last_write_time(copy, std::filesystem::last_write_time(from, error), error);
     const std::lock_guard lock(GetUnfinished().Naming);
-    if (Finish(copy, to, { error ? u"The copy is incomplete" : u"" })) return true;
-    unlink(copy.c_str()); // a copy that could not get its name can go, because the source still exists
-    return false;
+    SResult copied = Finish(copy, to, error ? GetFailure(error.value()) : SResult());
+    if (!copied) unlink(copy.c_str()); // a copy that could not get its name can go, because the source still exists
+    return copied;
 }
 
 bool SetReadOnly(std::u16string_view path, bool isReadOnly)
@@ -441,7 +446,7 @@ SResult CHostFile::OpenNow(std::string host, EMode mode)
         close(std::exchange(m_File, -1));
         return { u"It is a folder" };
     }
-    if (IsReadOnly(host)) return { u"The file is read-only" };
+    if (IsReadOnly(host)) return { kReadOnly };
     m_File = open(host.c_str(), O_WRONLY | O_CLOEXEC | (mode == Appends ? O_CREAT : 0), 0666);
     if (mode == Appends) return IsOpen() ? SResult() : GetFailure();
 

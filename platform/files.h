@@ -57,9 +57,9 @@ bool HasHardLinkIn(std::u16string_view path, std::u16string_view folder);
 SResult CreateFolder(std::u16string_view path); // also succeeds if the folder exists already
 bool RemoveFolder(std::u16string_view path, bool withContent);
 bool RemoveFile(std::u16string_view path);
-bool RenameFile(std::u16string_view source, std::u16string_view target, bool replace);
+SResult RenameFile(std::u16string_view source, std::u16string_view target, bool replace);
 // the copy gets the source's write time
-bool CopyFile(std::u16string_view source, std::u16string_view target, bool replace);
+SResult CopyFile(std::u16string_view source, std::u16string_view target, bool replace);
 bool SetReadOnly(std::u16string_view path, bool isReadOnly);
 bool MakePrivate(std::u16string_view path); // only the owner may read and write the file; creates a missing one
 bool SetLastWriteTime(std::u16string_view path, u64 time);

@@ -47,7 +47,7 @@ public:
     // relative to `folder`. Without a folder, an object that refers to files on the disk cannot be saved.
     static bool SaveNodToBuffer(CClassicBuffer& buffer, CMwNod& nod, u32 options = kSaveWithoutEditorData,
                                 CSystemFids* folder = nullptr);
-    static CMwNodRef<CMwNod> LoadNodFromBuffer(CClassicBuffer& buffer, CSystemFids* folder = nullptr);
+    static SMwNodResult<CMwNod> LoadNodFromBuffer(CClassicBuffer& buffer, CSystemFids* folder = nullptr);
 
     // Returns a file and all files that it refers to, directly or through others. Only the references in resource files
     // count. The file itself comes first. The full names of those that are not found go into `missing`.

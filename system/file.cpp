@@ -93,7 +93,8 @@ u32 CSystemFile::Read(void* data, u32 size)
 u32 CSystemFile::Write(const void* data, u32 size)
 {
     s_HasWritten = true;
-    if (size > 0xFFFFFFFF - m_Position) DiscardWrites(); // a file of 4 GiB or more could not be read again
+    // a file of 4 GiB or more could not be read again
+    if (size > 0xFFFFFFFF - m_Position) m_File.DiscardWrites(u"The file is too large");
     const u32 done = m_File.Write(data, std::min(size, 0xFFFFFFFF - m_Position), m_Position);
     m_Position += done;
     TickAfter(done);

@@ -78,14 +78,16 @@ CFastStringInt CreateTempFileName(std::u16string_view folder, std::string_view p
     return CreateDirectoryRecursive(folder) ? CreateTemporaryFile(folder, prefix) : CFastStringInt();
 }
 
-bool CopyFileEnsuringFolder(std::u16string_view source, std::u16string_view target, bool failIfExists)
+SResult CopyFileEnsuringFolder(std::u16string_view source, std::u16string_view target, bool failIfExists)
 {
-    return CreateDirectoryRecursive(target) && CopyFile(source, target, !failIfExists);
+    SResult folder = CreateDirectoryRecursive(target);
+    return folder ? CopyFile(source, target, !failIfExists) : folder;
 }
 
-bool MoveFileEnsuringFolder(std::u16string_view source, std::u16string_view target, bool failIfExists)
+SResult MoveFileEnsuringFolder(std::u16string_view source, std::u16string_view target, bool failIfExists)
 {
-    return CreateDirectoryRecursive(target) && RenameFile(source, target, !failIfExists);
+    SResult folder = CreateDirectoryRecursive(target);
+    return folder ? RenameFile(source, target, !failIfExists) : folder;
 }
 
 std::optional<std::vector<CFastStringInt>> ListFiles(std::u16string_view folder, std::u16string_view pattern)

@@ -34,8 +34,8 @@ struct SFolderDeletion {
 };
 bool DeleteFolder(std::u16string_view folder, SFolderDeletion how = {}); // with all that it holds, unless `OnlyIfEmpty`
 CFastStringInt CreateTempFileName(std::u16string_view folder, std::string_view prefix);
-bool CopyFileEnsuringFolder(std::u16string_view source, std::u16string_view target, bool failIfExists);
-bool MoveFileEnsuringFolder(std::u16string_view source, std::u16string_view target, bool failIfExists = false);
+SResult CopyFileEnsuringFolder(std::u16string_view source, std::u16string_view target, bool failIfExists);
+SResult MoveFileEnsuringFolder(std::u16string_view source, std::u16string_view target, bool failIfExists = false);
 
 // Returns the names of the files, sorted without regard to case. Leaves out HiddenFiles, and what ReadFolder leaves
 // out. Returns nothing if the folder cannot be read.

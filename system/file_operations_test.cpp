@@ -29,7 +29,7 @@ TEST(FileOperations, FoldersAreCreatedAndRemoved)
     EXPECT_TRUE(CreateDirectoryRecursive(folder.Path + u"a\\B\\"));
     EXPECT_EQ(folder.Names(), std::vector<std::string>{ "A" });
     folder.Write("plain");
-    EXPECT_EQ(CreateDirectoryRecursive(folder.Path + u"plain\\x\\").Why, u"File exists");
+    EXPECT_EQ(CreateDirectoryRecursive(folder.Path + u"plain\\x\\").Why, u"There is a file in place of the folder");
 
     EXPECT_TRUE(IsFolderEmpty(folder.Path + u"a\\b\\"));
     EXPECT_FALSE(IsFolderEmpty(folder.Path + u"a\\b"));

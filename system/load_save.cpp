@@ -1,5 +1,6 @@
 // Loads objects from files, saves them, and copies them.
 #include "core/class_registry.h"
+#include "core/known_version.h"
 #include "core/log.h"
 #include "platform/files.h"
 #include "platform/read_errors.h"
@@ -153,13 +154,13 @@ CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromPath(std::u16string_view path, C
     return fid ? LoadNodFromFid(*fid) : CMwNodRef<CMwNod>();
 }
 
-CMwNodRef<CMwNod> CSystemArchiveNod::LoadNodFromBuffer(CClassicBuffer& buffer, CSystemFids* folder)
+SMwNodResult<CMwNod> CSystemArchiveNod::LoadNodFromBuffer(CClassicBuffer& buffer, CSystemFids* folder)
 try {
     CSystemArchiveNod archive(buffer, Reads);
     archive.m_Folder = folder;
     return archive.ReadFile();
-} catch (const CClassicBufferException&) {
-    return {};
+} catch (const CClassicBufferException& exception) {
+    return SResult{ exception.Code == kNewerVersionCode ? exception.Text : u"The file is damaged" };
 }
 
 bool CSystemArchiveNod::SaveNodToBuffer(CClassicBuffer& buffer, CMwNod& nod, u32 options, CSystemFids* folder)
@@ -237,7 +238,7 @@ SResult CSystemArchiveNod::SaveNodToFile(std::u16string_view path, CMwNod& nod, 
 {
     const CMwNodRef<CSystemFid> fid =
         folder ? folder->GetOrCreateFidByPath(path) : CSystemEngine::s_Instance->CreateFidByPath(path);
-    if (!fid) return { u"No file can have this path" };
+    if (!fid) return { u"No file can have this name" };
     SResult saved = SaveNodToFid(*fid, nod, options, ifChanged);
     if (!saved && !fid->Nod && !fid->Exists()) fid->Folder->RemoveFid(*fid);
     return saved;

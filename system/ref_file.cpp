@@ -27,7 +27,7 @@ bool InstallRefFile(std::u16string_view target, bool keepRef, std::u16string_vie
     keepRef |= StringIntEndsWithNoCase(ref, ".exe.ref") || StringIntEndsWithNoCase(ref, ".dll.ref");
     switch (CompareWithRefFile(target, ref, evenIfOlder)) {
     case EAction::Install:
-        return keepRef ? CopyFileEnsuringFolder(ref, target, false) : MoveFileEnsuringFolder(ref, target);
+        return bool(keepRef ? CopyFileEnsuringFolder(ref, target, false) : MoveFileEnsuringFolder(ref, target));
     case EAction::Delete:
         return DeleteFileForced(target, true) && (keepRef || DeleteFileForced(ref, true));
     case EAction::Drop:

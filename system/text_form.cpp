@@ -321,7 +321,7 @@ SResult WriteXml(CMwNod& nod, CSystemFid& fid, u32 tags)
     const bool isOld = fid.Exists() && ParseFidXml(fid, old) && old.RootElement();
     const CMwClassInfo* const oldClass = isOld ? FindClassInfoByName(old.RootElement()->Value()) : nullptr;
     // the description of an object, which a CSystemNodWrapper reads, is not replaced
-    if (oldClass && oldClass->IsKindOf(CSystemNodWrapper::ClassInfo.ClassId)) return { u"It was written by hand" };
+    if (oldClass && oldClass->IsKindOf(CSystemNodWrapper::ClassInfo.ClassId)) return { u"The file is hand-written" };
     auto* const root = new TiXmlElement(nod.GetClassInfo().Name);
     document.LinkEndChild(root);
     CFastString errors;

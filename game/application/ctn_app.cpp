@@ -283,9 +283,9 @@ void CGameCtnApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
 
 bool CGameCtnApp::SaveCurrentProfile()
 {
-    const bool areSaved = SaveChangedProfiles(*this);
-    Flow->WarnOfFullDisk(!areSaved);
-    return areSaved && Game.Profile;
+    const SResult saved = SaveChangedProfiles(*this);
+    Flow->WarnOfFullDisk(saved);
+    return saved && Game.Profile;
 }
 
 // Shows the message again until the player has pressed OK, because another page may close it.
@@ -297,12 +297,13 @@ static CMwRoutine TellInsistently(CMwNodRef<CGameDialogs> dialogs, CFastStringIn
     } while (co_await WaitForAnswer(dialogs, dialogs->DoMessage(message, u"OK")) != EDialogAnswer::Yes);
 }
 
-void CGameFlow::WarnOfFullDisk(bool isFull)
+void CGameFlow::WarnOfFullDisk(const SResult& saved)
 {
-    if (std::exchange(m_IsWarned, isFull) || !isFull || App.Game.IsDedicatedServer) return;
+    if (std::exchange(m_IsWarned, !saved) || saved || App.Game.IsDedicatedServer) return;
     DiskWarning.Start(
         TellInsistently(App.BasicDialogs, Translated(u"Warning! Could not write to disk.\nYour scores and profile will "
-                                                     u"not be saved \nif you continue playing!")));
+                                                     u"not be saved \nif you continue playing!",
+                                                     saved.Why)));
 }
 
 // Waits until the current game has ended before it shows the message, because the player needs the keys while playing.

@@ -150,8 +150,8 @@ public:
     CGameCtnApp& App;
 
     // Tells the player when the profile cannot be saved, as soon as no other dialog is shown.
-    void WarnOfFullDisk(bool isFull); // call it after each save: it warns once, until `isFull` is false again
-    CMwRoutine WaitForDiskWarning();  // waits until the player has read the warning
+    void WarnOfFullDisk(const SResult& saved); // call it after each save: it warns once, until a save succeeds again
+    CMwRoutine WaitForDiskWarning();           // waits until the player has read the warning
     CGameTask DiskWarning;
 
 private:

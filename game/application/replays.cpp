@@ -57,12 +57,10 @@ CMwRoutineOf<FReplay> LoadMergedReplay(CGameCtnApp& app, std::vector<CMwNodRef<C
         CSystemFid* const file = info ? info->GetFid() : nullptr;
         if (file && std::ranges::find(files, file) == files.end()) files.push_back(file);
     }
-    CFastStringInt error;
-    const FReplay replay = MergeReplays(files, &error);
-    if (replay)
-        error = CheckMergedReplay(app, *replay);
-    else
-        error = Translated(error.empty() ? u"Could not load the replay." : error);
+    const SMwNodResult<CGameCtnReplayRecord> replay = MergeReplays(files);
+    const CFastStringInt error = replay              ? CheckMergedReplay(app, *replay)
+                                 : files.size() == 1 ? Translated(u"Could not load the replay.", replay.Why)
+                                                     : Translated(replay.Why);
     if (error.empty()) co_return replay;
     app.BasicDialogs->HideDialogs();
     co_await ShowMessage(app.BasicDialogs, error);
@@ -126,7 +124,7 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, FReplay replay,
     const bool isOpenedFile = replay->SourceFiles.size() == 1 && replay->SourceFiles[0].Get() == file.Get();
     if (file && !co_await ConfirmOverwrite(dialogs, file, path, isOpenedFile)) co_return {};
     const SResult saved =
-        file ? CSystemArchiveNod::SaveNodToFid(*file, *replay) : SResult{ u"No file can have this name." };
+        file ? CSystemArchiveNod::SaveNodToFid(*file, *replay) : SResult{ u"No file can have this name" };
     if (file) file->UnlinkNod(); // so that the next code that opens the file gets a replay of its own
     if (saved) {
         ReplayRecordInfos().UpdateReplayInfos(std::array{ file.Get() });

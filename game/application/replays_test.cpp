@@ -7,10 +7,8 @@
 #include "game/nod.h"
 #include "game/replays/replay_record.h"
 #include "system/archive_nod.h"
+#include "tests/full_disk.h"
 #include "tests/map_documents.h"
-
-#include <csignal>
-#include <sys/resource.h>
 
 namespace {
 
@@ -74,14 +72,10 @@ TEST_F(Replays, AreSavedUnderTheChosenName)
     EXPECT_FALSE(former.empty());
     EXPECT_FALSE(Save(NewReplay(2000), u"Run", { "ButtonSave", "ButtonNo" }));
     const CLogCapture quiet;
-    const auto formerHandler = std::signal(SIGXFSZ, SIG_IGN);
-    rlimit old = {};
-    getrlimit(RLIMIT_FSIZE, &old);
-    const rlimit small = { 100, old.rlim_max };
-    setrlimit(RLIMIT_FSIZE, &small); // as if the disk were full
-    EXPECT_FALSE(Save(NewReplay(2000), u"Run", { "ButtonSave", "ButtonYes", "ButtonOk" }));
-    setrlimit(RLIMIT_FSIZE, &old);
-    std::signal(SIGXFSZ, formerHandler);
+    {
+        const CFullDisk disk(100);
+        EXPECT_FALSE(Save(NewReplay(2000), u"Run", { "ButtonSave", "ButtonYes", "ButtonOk" }));
+    }
     EXPECT_EQ(Messages[2], u"Could not save the replay!\nFile too large");
     EXPECT_EQ(Read("Run.Replay.Kvz"), former);
     EXPECT_EQ(GetListedTime(u"Run.Replay.Kvz"), 1000u);

@@ -109,7 +109,7 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool usesFormerReplay, boo
     if (file && !isAskedFor && HoldsBetterRun(*file, ghost->Result.RaceTime)) co_return;
     const SResult saved =
         file ? CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveWithoutEditorData)
-             : SResult{ u"No file can have this name." };
+             : SResult{ u"No file can have this name" };
     if (!saved) {
         if (isAskedFor) co_await ShowMessage(app.BasicDialogs, Translated(u"Could not save the replay!", saved.Why));
         co_return;

@@ -246,7 +246,7 @@ FNext OfferToRaceOrWatchReplay(CGameCtnApp& app)
 }
 
 // Finds a replay by its file name, wherever it lies below the folder of replays.
-static FReplay LoadReplayByName(const CFastStringInt& name)
+static SMwNodResult<CGameCtnReplayRecord> LoadReplayByName(const CFastStringInt& name)
 {
     for (CSystemFid* const file : UserFolders().ListFids(kReplaysFolder, ClassIdOf<CGameCtnReplayRecord>))
         if (EqualsNoCase(file->FileName, name)) return LoadNodRefFromFid<CGameCtnReplayRecord>(*file);
@@ -259,9 +259,9 @@ CMwRoutine ShootReplaysAndQuit(CGameCtnApp& app)
     app.Flow->SetGameState(kStateReplay);
     bool isAgreed = false;
     for (const CFastStringInt& name : Split(app.Flow->ReplaysForVideos, u";", true)) {
-        const FReplay replay = LoadReplayByName(name);
+        const SMwNodResult<CGameCtnReplayRecord> replay = LoadReplayByName(name);
         if (!replay || !replay->GetChallenge()) {
-            co_await Tell(app, u"Could not load replay!");
+            co_await ShowMessage(app.BasicDialogs, Translated(u"Could not load replay!", replay.Why));
             break;
         }
         co_await app.OnCmdLineReplay(replay->GetChallenge());

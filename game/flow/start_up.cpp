@@ -388,8 +388,9 @@ static CMwRoutine FindPlayer(CGameCtnApp& app, bool& isOnline)
 {
     // Tells the player which profiles could not be loaded. Otherwise the player would miss the scores without knowing
     // why.
-    for (const CFastString& name : ListUnreadableProfiles(app))
-        co_await Tell(app, u"Could not load the profile \"%1\".", Widen(name));
+    for (const auto& [name, why] : ListUnreadableProfiles(app))
+        co_await ShowMessage(app.BasicDialogs,
+                             FormatArgs(Translated(u"Could not load the profile \"%1\".", why), { Widen(name) }));
     const bool isOffline = !co_await FindMasterServer(app);
     // Installs the packs of files that pages of the in-game web may show.
     if (SGameDrovalinkWeb* const web = SGameDrovalinkWeb::s_Web) web->InstallDrovalinkResourcePacks(true);

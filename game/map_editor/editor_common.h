@@ -190,6 +190,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     GmColor GridColor{ 1, 1, 1 };
     float GridColorAlpha = 0.2f;
     std::shared_ptr<class CPropertyLabels> PropertyLabels; // null outside EPlaceMode::BlockProperty
+    bool WasWarnedOfExtraGenerators = false; // the user was told that a base has several generators: see CMapBases
 
     // Scripts.
     const CMwNodRef<CMapEditorPlugins> PluginManager; // game/map_editor/script/plugins.h

@@ -52,7 +52,7 @@ CMwRoutine ExportClipToChosenFile(CMwNodRef<CGameCtnZizuzUzeveda> editor)
     const CMwNodRef<CGameCtnMediaClip> clip = MakeClipForFile(*editor->EditedClip, GetClipOrigin(*editor));
     const CMwNodRef<CSystemFid> file = GetClipFile(dialogs->GetChosenFolder(), dialogs->GetChosenName());
     if (file && !co_await ConfirmOverwrite(dialogs, file, file->FileName)) co_return;
-    const SResult saved = clip && file ? SaveClipFile(*clip, *file) : SResult{ u"No file can have this name." };
+    const SResult saved = clip && file ? SaveClipFile(*clip, *file) : SResult{ u"No file can have this name" };
     if (!saved) editor->ShowMessage(Translated(u"Could not export clip", saved.Why));
 }
 

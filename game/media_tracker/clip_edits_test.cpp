@@ -274,9 +274,8 @@ TEST(ClipFiles, LoadedFilesUseTheCurrentSoundsAndSkins)
             for (const auto& block : track->Blocks) block->CollectFileRefs(ofClip);
         for (const auto& copy : CopyGhostsOfFile(*ghost)) copy->CollectFileRefs(ofGhost);
         CSystemFid* const films[] = { UserFolders().FindFid(kReplaysFolder, u"A.Replay.Kvz") };
-        CFastStringInt error;
-        const auto film = MergeReplays(films, &error);
-        ASSERT_TRUE(film) << ToUtf8(error);
+        const auto film = MergeReplays(films);
+        ASSERT_TRUE(film) << ToUtf8(film.Why);
         film->CollectFileRefs(ofFilm);
 
         const CMwNodRef<CSystemPackDesc> horn = describe(u"Media\\Sounds\\Horn.wav"),

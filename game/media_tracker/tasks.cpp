@@ -298,8 +298,8 @@ CMwRoutine ShootCameraMap(FEditor editor)
         viewport && camera ? RenderPicture(*camera->SceneCamera, *viewport, kSize) : nullptr;
     if (!picture) {
         co_await ShowMessage(editor->App->BasicDialogs, Translated(u"There is no display to take the picture from."));
-    } else if (!block->StorePicture(*picture, camera->GetCameraState().Desc)) {
-        co_await ShowMessage(editor->App->BasicDialogs, Translated(u"Could not save file."));
+    } else if (const SResult stored = block->StorePicture(*picture, camera->GetCameraState().Desc); !stored) {
+        co_await ShowMessage(editor->App->BasicDialogs, Translated(u"Could not save file.", stored.Why));
     } else {
         block->Uninstall();
         editor->OnClipChanged();

@@ -184,6 +184,12 @@ template <auto Action> void EditSound(SInside& inside)
     ShowVariant(inside);
 }
 
+void Mute(SInside& inside)
+{
+    constexpr u32 kMs = 3000;
+    inside.Port.Solo(kMs);
+}
+
 constexpr struct {
     SInputKey Key;
     void (*Run)(SInside&);
@@ -200,6 +206,7 @@ constexpr struct {
     { "CAPITAL", Flip<Body> },
     { "C", StepFilmCurve },
     { "E", FlipExposure },
+    { "F9", Mute },
     { "END", StepSound<1> },
     { "HOME", StepSound<-1> },
     { "NEXT", EditSound<&CAudioPort::AudioEditor_NextVariant> },

@@ -8,13 +8,15 @@
 #include "system/packs/pack_manager.h"
 
 // Loads a new copy of a replay, so that a copy that is loaded already stays unchanged.
-static CMwNodRef<CGameCtnReplayRecord> LoadReplay(CSystemFid& fid)
+static SMwNodResult<CGameCtnReplayRecord> LoadReplay(CSystemFid& fid)
 {
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const CAuthorFiles files(&fid, false, packs ? packs->FindFilesUsedBy(fid, false) : CAuthorFiles::FContents());
     const auto file = fid.OpenForReading();
-    const CMwNodRef<CMwNod> nod = file ? CSystemArchiveNod::LoadNodFromBuffer(*file) : nullptr;
-    return NodAs<CGameCtnReplayRecord>(nod.Get());
+    if (!file) return SResult{ u"The file is missing or cannot be read" };
+    const SMwNodResult<CMwNod> nod = CSystemArchiveNod::LoadNodFromBuffer(*file);
+    if (auto* const replay = NodAs<CGameCtnReplayRecord>(nod.Get())) return replay;
+    return SResult{ nod ? u"The file holds something else" : nod.Why };
 }
 
 static void AddGhosts(CGameCtnReplayRecord& merged, const CGameCtnReplayRecord& replay, CSystemFid& fid)
@@ -28,21 +30,21 @@ static void AddGhosts(CGameCtnReplayRecord& merged, const CGameCtnReplayRecord& 
     if (!merged.Clip) merged.Clip = replay.Clip;
 }
 
-CMwNodRef<CGameCtnReplayRecord> MergeReplays(std::span<CSystemFid* const> files, CFastStringInt* error)
+SMwNodResult<CGameCtnReplayRecord> MergeReplays(std::span<CSystemFid* const> files)
 {
-    error->clear();
-    const auto fail = [error](std::u16string_view text) {
-        *error = text;
-        return nullptr;
-    };
+    if (files.size() == 1) {
+        SMwNodResult<CGameCtnReplayRecord> replay = LoadReplay(*files[0]);
+        if (replay) replay->SourceFiles.emplace_back(files[0]);
+        return replay;
+    }
     CMwNodRef<CGameCtnReplayRecord> merged;
     for (CSystemFid* const fid : files) {
         const CMwNodRef<CGameCtnReplayRecord> replay = LoadReplay(*fid);
-        if (!replay || (files.size() > 1 && !replay->GetChallenge())) continue;
-        if (files.size() > 1 && replay->IsValidationReplay()) return fail(u"Cannot merge validation replays.");
+        if (!replay || !replay->GetChallenge()) continue;
+        if (replay->IsValidationReplay()) return SResult{ u"Cannot merge validation replays." };
         if (!merged) {
             merged = replay;
-            if (files.size() > 1 && merged->Ghosts.empty()) {
+            if (merged->Ghosts.empty()) {
                 const auto ghosts = merged->GetGhosts();
                 merged->Ghosts.assign(ghosts.begin(), ghosts.end());
             }
@@ -50,12 +52,12 @@ CMwNodRef<CGameCtnReplayRecord> MergeReplays(std::span<CSystemFid* const> files,
         } else if (CGameCtnChallenge::HasSameLayout(*replay->GetChallenge(), *merged->GetChallenge()))
             AddGhosts(*merged, *replay, *fid);
         else
-            return fail(u"Selected maps are incompatible.");
+            return SResult{ u"Selected maps are incompatible." };
     }
-    if (!merged) return files.size() > 1 ? fail(u"Could not load the replay.") : nullptr;
+    if (!merged) return SResult{ u"Could not load the replay." };
     // Ghosts that were merged from several files lose their inputs.
-    if (merged->Ghosts.size() > 1 && files.size() > 1)
+    if (merged->Ghosts.size() > 1)
         for (const auto& ghost : merged->Ghosts) ghost->Events.Clear();
-    if (merged->Clip && files.size() > 1) static_cast<CGameMapCutScene*>(merged->Clip.Nod())->AddGhosts(merged->Ghosts);
+    if (merged->Clip) static_cast<CGameMapCutScene*>(merged->Clip.Nod())->AddGhosts(merged->Ghosts);
     return merged;
 }

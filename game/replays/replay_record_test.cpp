@@ -335,12 +335,15 @@ TEST_F(ReplayFiles, CanBeMergedIfTheyHaveTheSameMap)
     CSystemFid* const elsewhere = WriteRun(u"C", 2);
     CSystemFid* const validation = WriteRun(u"D", 1, 0);
     CSystemFid* const empty = Write(u"E", *CReplayRef(new CGameCtnReplayRecord));
+    Files.Disk.Write("user/Replays/F.Replay.Kvz", "KVZ");
+    CSystemFid* const damaged = UserFolders().FindFid(kReplaysFolder, u"F.Replay.Kvz", true);
     const struct {
         std::vector<CSystemFid*> Files;
         const char16_t* Error;
         u32 GhostCount = 0, EventsDuration = 0;
     } cases[] = {
-        { {}, u"" },
+        { {}, u"Could not load the replay." },
+        { { damaged }, u"The file is damaged" },
         { { first }, u"", 1, 100 },
         { { validation }, u"", 1, 100 },
         { { empty, first, second }, u"", 2, 0 },
@@ -350,9 +353,8 @@ TEST_F(ReplayFiles, CanBeMergedIfTheyHaveTheSameMap)
     };
     for (const auto& [files, text, ghostCount, duration] : cases) {
         SCOPED_TRACE(&files - &cases[0].Files);
-        CFastStringInt error = u"old";
-        const CReplayRef replay = MergeReplays(files, &error);
-        EXPECT_EQ(error, text);
+        const SMwNodResult<CGameCtnReplayRecord> replay = MergeReplays(files);
+        EXPECT_EQ(replay.Why, text);
         ASSERT_EQ(bool(replay), ghostCount != 0);
         if (!replay) continue;
         EXPECT_EQ(replay->Ghosts.size(), ghostCount);
@@ -374,11 +376,10 @@ TEST_F(ReplayFiles, MergingAlsoFindsGhostsInsideClips)
         return Write(name, *replay);
     };
     CSystemFid* const files[] = { writeCut(u"A", 500), writeCut(u"B", 400) };
-    CFastStringInt error;
-    const CReplayRef one = MergeReplays(std::span(files, 1), &error);
+    const CReplayRef one = MergeReplays(std::span(files, 1));
     ASSERT_TRUE(one && one->GetBestGhost());
     EXPECT_EQ(one->GetBestGhost()->Result.RaceTime, 500u);
-    const CReplayRef both = MergeReplays(files, &error);
+    const CReplayRef both = MergeReplays(files);
     ASSERT_TRUE(both && both->Clip);
     EXPECT_EQ(both->Clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>).size(), 2u);
     EXPECT_EQ(both->GetBestGhost()->Result.RaceTime, 400u);
@@ -391,8 +392,7 @@ TEST_F(ReplayFiles, MergedClipHoldsTheGhostsOfAllReplays)
     CSystemFid* const plain = WriteRun(u"A", 1);
     CSystemFid* const cut = WriteRun(u"B", 1, 3, MakeClip(*time).Get());
     for (const auto& files : { std::vector{ plain, cut }, { cut, plain } }) {
-        CFastStringInt error;
-        const CReplayRef replay = MergeReplays(files, &error);
+        const CReplayRef replay = MergeReplays(files);
         ASSERT_TRUE(replay && replay->Clip);
         EXPECT_EQ(replay->Clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockGhost>).size(), 2u);
     }

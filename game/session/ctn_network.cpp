@@ -5,6 +5,8 @@
 #include "game/application/files.h"
 #include "game/application/online_scores.h"
 #include "game/application/translated.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/collection_names.h"
 #include "game/map/document/challenge.h"
 #include "game/online/ctn_master_server.h"
 #include "game/players/avatar.h"
@@ -25,6 +27,7 @@
 #include "game/session/rounds/map_content.h"
 #include "game/session/rounds/map_file.h"
 #include "game/session/rounds/map_list.h"
+#include "game/session/rounds/pack_mask.h"
 #include "game/session/rounds/questions.h"
 #include "game/session/rounds/screen_interfaces.h"
 #include "game/session/rounds/seats.h"
@@ -35,6 +38,7 @@
 #include "game/session/tools/votes.h"
 #include "game/session/tuning.h"
 #include "game/session/web/web_resources.h"
+#include "game/titles/title.h"
 #include "scene/vehicles/visuals/vehicle_vis.h"
 #include "system/config/config.h"
 #include "system/engine.h"
@@ -241,6 +245,29 @@ void CGameCtnNetwork::OnRoundEnded()
 }
 
 // Messages and events
+
+// Returns the packs whose environments the loaded title has: a bit for each.
+static u64 GetAvailablePacksMask()
+{
+    u64 mask = 0;
+    for (const auto& file : CurrentGame().Title->CollectionFids) {
+        const CGameCtnChapter* const chapter = CurrentGame().Catalog->FindChapterByCollectionFid(file.Fid.Get());
+        const u32 pack = chapter ? PackMaskFromName(GetCollectionName(chapter->CollectionId))[0] : 0;
+        if (pack == 0) return ~u64(); // an environment of the title's own can belong to any pack
+        mask |= pack;
+    }
+    return mask;
+}
+
+// Lists leave out a server of the loaded title if the title lacks an environment of the server's maps. A server of
+// another title is listed, because that title is loaded when the player joins.
+bool CGameCtnNetwork::IsServerInfoReady(const CGameNetServerInfo& serverToList) const
+{
+    if (!CGameNetwork::IsServerInfoReady(serverToList)) return false;
+    const bool isOfTitle = CurrentGame().Title && serverToList.TitleIdName == GetCurrentTitleId();
+    const u64 needed = static_cast<const CGameCtnNetServerInfo&>(serverToList).PackMask[0];
+    return !isOfTitle || (needed & ~GetAvailablePacksMask()) == 0;
+}
 
 void CGameCtnNetwork::OnServerInfoUpdated(CGameNetServerInfo&, bool)
 {

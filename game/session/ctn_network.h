@@ -110,6 +110,7 @@ class CGameCtnNetwork : public CGameNetwork, public SNetworkGameServices {
     void UpdatePlayingPlayers(CGameNetPlayerInfo& player) override;
     void UpdatePlayerCounts();
 
+    bool IsServerInfoReady(const CGameNetServerInfo& serverToList) const override;
     void OnServerInfoUpdated(CGameNetServerInfo& server, bool isNew) override;
     void OnAnswer(const SGameAnswerData& answer) override;
     void OnDisconnected(const CFastString& reason) override;

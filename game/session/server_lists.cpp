@@ -114,9 +114,9 @@ bool CGameLoginFile::Save(const CFastStringInt& fileName, CFastString* error)
         *error = "Invalid file name.";
         return false;
     }
-    const SResult written = file->WriteContent(ToXml());
-    if (!written) *error = "Unable to write the " + GetTitle() + " file. " + ToUtf8(written.Why);
-    return bool(written);
+    if (file->WriteContent(ToXml())) return true;
+    *error = "Unable to write the " + GetTitle() + " file.";
+    return false;
 }
 
 bool CGameLoginFile::IsDefault() const { return EqualsNoCase(ToUtf8(FileName), ToUtf8(GetDefaultName())); }

@@ -174,15 +174,15 @@ bool ReadTitleDescXml(const CSystemFid& fid, SDrovaTitleDesc* desc, CFastString*
     return true;
 }
 
-bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackFiles files)
+SResult WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackFiles files)
 {
     CXmlTree document;
     std::string former;
     if (const std::unique_ptr<CClassicBuffer> old = fid.OpenForReading()) {
         former.resize(old->GetSize());
-        if (!old->ReadAll(former.data(), u32(former.size()))) return false;
+        if (!old->ReadAll(former.data(), u32(former.size()))) return { u"The file cannot be read" };
         // does not overwrite a file with a mistake, because its author can correct it
-        if (!former.empty() && !document.LoadFromMemory(former)) return false;
+        if (!former.empty() && !document.LoadFromMemory(former)) return { u"The present file has a mistake" };
     }
     TiXmlElement* root = document.RootElement();
     if (!root) root = document.LinkEndChild(new TiXmlElement(kTitleRoot))->ToElement();
@@ -204,6 +204,6 @@ bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackF
     CClassicBufferMemory text;
     const auto isSame = [](char a, u8 b) { return u8(a) == b; };
     if (document.SaveToBuffer(text) && std::ranges::equal(former, text.Bytes, isSame))
-        return true; // an unchanged file is not written, because its date tells when its author has last changed it
-    return bool(XmlSaveFid(document, fid));
+        return {}; // an unchanged file is not written, because its date tells when its author has last changed it
+    return XmlSaveFid(document, fid);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/id.h"
+#include "platform/result.h"
 
 #include <optional>
 
@@ -47,6 +48,6 @@ bool ReadTitleDescXml(const CSystemFid& fid, SDrovaTitleDesc* desc, CFastString*
                       STitlePackItems* items = nullptr);
 using FTitlePackFiles = std::optional<std::span<const STitlePackItem>>;
 // Writes a descriptor into its file, and keeps whatever else others wrote there. `files` replace the files that are
-// listed there; without a value, that list stays. Returns false if the file cannot be written, or if it holds invalid
-// XML: then it stays as it is.
-bool WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackFiles files = {});
+// listed there; without a value, that list stays. Fails if the file cannot be written, or if it holds invalid XML:
+// then it stays as it is.
+SResult WriteTitleDescXml(CSystemFid& fid, const SDrovaTitleDesc& desc, FTitlePackFiles files = {});

@@ -74,7 +74,7 @@ void CHmsLightLists::AddLights(const CPlugFileImg& strengths, u32 firstLight, u3
         }
 }
 
-CHmsLightLists::SResult CHmsLightLists::Build() const
+CHmsLightLists::SPacked CHmsLightLists::Build() const
 {
     std::vector<u8> places(m_Texels.size() * 2, 255), pages(m_Texels.size());
     CListTexture texture;
@@ -101,7 +101,7 @@ CHmsLightLists::SResult CHmsLightLists::Build() const
             strengths[(k / 4 * m_Texels.size() + i) * 4 + kRedToAlpha[k % 4]] = m_Texels[i].Strengths[k];
         }
 
-    SResult result;
+    SPacked result;
     result.Strengths = new CPlugFileImg;
     result.Strengths->SetPixels({ EPlugImgFormat::Bgra, 4, m_Width, m_Height, 2, 1, SPlugImgLayout::Volume },
                                 std::move(strengths));

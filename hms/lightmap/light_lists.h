@@ -18,14 +18,14 @@ public:
     // holds. The numbers of the lights ascend, but for the last one: the list ends at the first number that is not
     // higher than the one before. A list of a single light holds its number twice. A texel without light has the place
     // (255, 255) and page 0, where no list begins.
-    struct SResult {
+    struct SPacked {
         CMwNodRef<CPlugFileImg> Strengths;   // eight for each texel, the greatest first: four in each of two layers
         CMwNodRef<CPlugFileImg> Places;      // two bytes for each texel: the column and the row where its list begins
         CMwNodRef<CPlugFileImg> PageNumbers; // one byte for each texel; a single texel if there is only one page
         std::vector<u16> Lists;
         u32 PageCount = 0; // always a power of two
     };
-    SResult Build() const;
+    SPacked Build() const;
 
 private:
     struct STexel {

@@ -19,7 +19,7 @@ CMwNodRef<CPlugFileImg> Strengths(u32 width, u32 height, const std::vector<u32>&
 
 // Reads a list as a shader does. The numbers of the lights ascend until the last one, which is no higher than the
 // number before it.
-SLights Decode(const CHmsLightLists::SResult& lists, u32 x, u32 y)
+SLights Decode(const CHmsLightLists::SPacked& lists, u32 x, u32 y)
 {
     const u32 place = lists.Places->GetPixel(x, y) & 0xFFFF;
     const u32 page = lists.PageCount == 1 ? 0 : lists.PageNumbers->GetPixel(x, y) & 0xFF;
@@ -51,7 +51,7 @@ TEST(LightLists, EqualListsAreStoredOnce)
 {
     CHmsLightLists lists(4, 1);
     lists.AddLights(*Strengths(4, 1, { 9 << 16 | 5 << 8, 5 << 16 | 9 << 8, 0, 7 << 8 }), 0, 2);
-    const CHmsLightLists::SResult result = lists.Build();
+    const CHmsLightLists::SPacked result = lists.Build();
     EXPECT_EQ(result.Places->GetPixel(0, 0), result.Places->GetPixel(1, 0));
     EXPECT_EQ(result.Places->GetPixel(2, 0) & 0xFFFF, 0xFFFFu);
     EXPECT_EQ(SLights(result.Lists.begin(), result.Lists.begin() + 5), (SLights{ 1, 0, 1, 1, 0 }));
@@ -76,7 +76,7 @@ TEST(LightLists, TheStrongestEightOfManyRemain)
             }
         lists.AddLights(*Strengths(kSide, kSide, image), first, 4);
     }
-    const CHmsLightLists::SResult result = lists.Build();
+    const CHmsLightLists::SPacked result = lists.Build();
     EXPECT_GT(result.PageCount, 1u);
     for (u32 i = 0; i < all.size(); ++i) {
         std::ranges::sort(all[i]);

@@ -36,6 +36,8 @@ bool CColladaDocument::Load(std::string_view text, CFastString* error)
     // The text without its lists could not be read. The reason may be a '>' in an attribute, which misleads the search
     // for lists, so the whole text is tried. If it cannot be read either, the error has its true line and column.
     m_Lists.clear();
+    if (text.starts_with("\xFF\xFE") || text.starts_with("\xFE\xFF"))
+        WarnOfFault("It is written in UTF-16: save it as UTF-8.");
     if (m_Elements.LoadFromMemory(text)) return true;
     *error = m_Elements.ErrorDesc();
     if (m_Elements.ErrorRow())

@@ -50,8 +50,9 @@ SMwNodResult<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool with3dsMater
         else if (model->ModelTree)
             return model;
         if (why.empty()) why = u"There is no mesh in it.";
+        NoteFault(ToUtf8(why));
         return SResult{ FormatArgs(texts.Translate(u"Failed to import file \"%1\": %2"), { path, why }) };
     }
-    Warn("the file is neither .3ds, .DAE nor .fbx");
+    WarnOfFault("The file is not a mesh: only .3ds, .DAE and .fbx files are read.");
     return SResult{ CFastStringInt(texts.Translate(u"Unsupported file format.")) };
 }

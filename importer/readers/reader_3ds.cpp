@@ -432,9 +432,14 @@ try {
     const std::vector<const S3dsObject*> shown = FindObjects(nodes, objects);
     std::vector<CMwNodRef<CPlugModelTree>> trees(nodes.size());
     std::vector<S3dsPlaces> places(nodes.size(), { .IsOfBlender = isOfBlender });
-    if (!objects.empty() && std::ranges::none_of(shown, [](const S3dsObject* object) { return object != nullptr; }))
-        Warn("None of its meshes is shown, because it has no key frames: tick \"Animation\" in the export (Blender 4.0 "
-             "or later), or export Collada.");
+    if (std::ranges::none_of(shown, [](const S3dsObject* object) { return object != nullptr; })) {
+        const char* const why =
+            objects.empty() ? "There is no mesh in it."
+                            : "None of its meshes is shown, because it has no key frames: tick \"Animation\" in "
+                              "the export (Blender 4.0 or later), or export Collada.";
+        WarnOfFlaw(why);
+        NoteFault(why);
+    }
     std::vector<u32> line; // a node, then its parent, and so on
     for (u32 i = 0; i < nodes.size(); ++i) {
         for (u32 node = i; node != kRoot && !trees[node]; node = parents[node]) line.push_back(node);

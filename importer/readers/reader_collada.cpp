@@ -114,6 +114,13 @@ void SetFlatNormals(CPlugModelMesh& mesh, u32 place)
     std::fill_n(&lists.Normals[place], 3, flat);
 }
 
+// Warns that some meshes of the file are left out. If they are all, the file fails for this reason.
+void WarnOfMissingMeshes(const CFastString& text)
+{
+    WarnOfFlaw(text);
+    NoteFault(text);
+}
+
 void NoteLeftOut(const CFastString& what)
 {
     Warn(what + " left out: export matrices (in Blender, \"Transform\" has to be \"Matrix\"), or apply rotations and " +
@@ -188,7 +195,10 @@ CMwNodRef<CPlugModelTree> CColladaReader::Read()
         else if (name == "scene")
             tree = ReadScene(element->FirstChildElement("instance_visual_scene"));
     });
-    if (!tree) Fail(kNoScene);
+    if (!tree) {
+        WarnOfFault("There is no mesh in it: with \"Selection Only\", Blender exports nothing but what is selected.");
+        Fail(kNoScene);
+    }
     return tree;
 }
 
@@ -208,7 +218,7 @@ void CColladaReader::ReadAsset(const TiXmlElement* asset)
     // warning.
     const bool isOfBlender = GetText(asset->FirstChildElement("contributor"), "authoring_tool").starts_with("Blender");
     if (!isOfBlender && GetText(asset, "up_axis").find("Z_UP") != std::string_view::npos)
-        Warn("It lies on its side: export with y up.");
+        WarnOfFlaw("It lies on its side: export with y up.");
     const TiXmlElement* const unit = asset->FirstChildElement("unit");
     if (!unit) return;
     CFastString meter(GetAttribute(unit, "meter"));
@@ -385,7 +395,8 @@ void CColladaReader::ReadGeometry(const TiXmlElement* geometry)
         ForEach(element, nullptr, [&](const TiXmlElement* child) {
             const std::string_view name = child->Value();
             if ((name == "polygons" || name == "tristrips" || name == "trifans") && !child->FirstChildElement("vcount"))
-                Warn("Its " + CFastString(name) + " cannot be read: triangulate the meshes before the export.");
+                WarnOfMissingMeshes("Its " + CFastString(name) +
+                                    " cannot be read: triangulate the meshes before the export.");
             if (name == "vertices")
                 ForEach(child, "input", [&](const TiXmlElement* input) {
                     if (GetAttribute(input, "semantic") != "POSITION") return;
@@ -467,9 +478,9 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
         tree->Location.SetFromAxes({ m[0], m[4], m[8] }, { m[1], m[5], m[9] }, { m[2], m[6], m[10] });
         tree->Location.Transl = { m[3], m[7], m[11] };
         if (m_Unit != 1 && tree->Location.Transl != GmVec3())
-            Warn(Format("Its nodes stand %.3g times too %s the origin, as its unit is %g m: export in metres",
-                        m_Unit < 1 ? 1 / m_Unit : m_Unit, m_Unit < 1 ? "far from" : "close to", m_Unit) +
-                 " (in Blender, scale all about the scene's origin by its \"Unit Scale\", then set that to 1).");
+            WarnOfFlaw(Format("Its nodes stand %.3g times too %s the origin, as its unit is %g m: export in metres",
+                              m_Unit < 1 ? 1 / m_Unit : m_Unit, m_Unit < 1 ? "far from" : "close to", m_Unit) +
+                       " (in Blender, scale all about the scene's origin by its \"Unit Scale\", then set that to 1).");
     }
 
     if (const TiXmlElement* instance = element->FirstChildElement("instance_geometry")) {
@@ -483,10 +494,10 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
         }
     }
     if (element->FirstChildElement("instance_controller"))
-        Warn("Meshes that are moved by skeletons are left out: apply the skeletons before the export (in Blender, "
-             "Object > Apply > Visual Geometry to Mesh).");
+        WarnOfMissingMeshes("Meshes that are moved by skeletons are left out: apply the skeletons before the export "
+                            "(in Blender, Object > Apply > Visual Geometry to Mesh).");
     if (element->FirstChildElement("instance_node"))
-        Warn("Instances of nodes are left out: make meshes of them before the export.");
+        WarnOfMissingMeshes("Instances of nodes are left out: make meshes of them before the export.");
     ForEach(element, "node", [&](const TiXmlElement* node) { tree->AddChild(ReadNode(node).Get()); });
     if (tree->LodMeshes.empty() && tree->Childs.empty()) {
         if (IsPlace(element))
@@ -508,9 +519,7 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadScene(const TiXmlElement* instance
     // A scene without meshes is not read again, even if the file refers to it many times.
     const TiXmlElement* const element = std::exchange(scene->second, nullptr);
     if (!element) return {};
-    const CMwNodRef<CPlugModelTree> tree = ReadNode(element);
-    if (!tree) Warn("There is no mesh in it: with \"Selection Only\", Blender exports nothing but what is selected.");
-    return tree;
+    return ReadNode(element);
 }
 
 } // namespace

@@ -161,11 +161,11 @@ void NoteLeftOut(const CFbxScene& scene)
         Warn("It shows the coarse meshes of surfaces that are subdivided: untick \"Subdivision Surface\" in Blender's "
              "export, or apply the modifier.");
     if (const double unit = scene.GetSetting("UnitScaleFactor", 100); std::fabs(unit - 100) > 0.01)
-        Warn(Format("Everything is %.3g times too %s, because its unit is %g cm: export in metres.",
-                    unit < 100 ? 100 / unit : unit / 100, unit < 100 ? "large" : "small", unit) +
-             " In Blender's export, \"Apply Scalings\" has to be \"FBX Units Scale\", \"Apply Unit\" off, and "
-             "\"Scale\" the \"Unit Scale\" of the scene, which is mostly 1.");
-    if (scene.GetSetting("UpAxis", 1) != 1) Warn("It lies on its side: export with y up.");
+        WarnOfFlaw(Format("Everything is %.3g times too %s, because its unit is %g cm: export in metres.",
+                          unit < 100 ? 100 / unit : unit / 100, unit < 100 ? "large" : "small", unit) +
+                   " In Blender's export, \"Apply Scalings\" has to be \"FBX Units Scale\", \"Apply Unit\" off, and "
+                   "\"Scale\" the \"Unit Scale\" of the scene, which is mostly 1.");
+    if (scene.GetSetting("UpAxis", 1) != 1) WarnOfFlaw("It lies on its side: export with y up.");
 }
 
 } // namespace
@@ -174,7 +174,9 @@ CMwNodRef<CPlugModel> ImportFbxModel(std::string_view file, std::u16string_view 
                                      CFastStringInt* error)
 {
     const CMwNodRef<CPlugModel> model(new CPlugModel);
+    bool isDamaged = true; // until its scene is found
     const bool isRead = ReadFbxScene(file, path, error, [&](const CFbxScene& scene) {
+        isDamaged = false;
         SFbxImportParams params = given;
         if (!(params.Scale > 0))
             params.Scale = float(scene.GetSetting("UnitScaleFactor", 1) / 100); // UnitScaleFactor: centimetres per unit
@@ -186,6 +188,7 @@ CMwNodRef<CPlugModel> ImportFbxModel(std::string_view file, std::u16string_view 
         model->ModelTree = CFbxModelReader(scene, params, skel.Get(), error).ReadNode(scene.GetRoot(), {});
         return bool(model->ModelTree);
     });
+    if (isDamaged) NoteFault("It is damaged, or not an .fbx file: export it again.");
     return isRead ? model : nullptr;
 }
 

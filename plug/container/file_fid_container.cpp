@@ -22,12 +22,13 @@ bool CPlugFileFidContainer::ReadFromBuffer(CClassicBuffer& buffer)
     return OpenContainer(std::make_unique<CClassicBufferMemory>(buffer.ReadRest()), {});
 }
 
-bool CPlugFileFidContainer::OpenForWriting(CSystemFid& target, CSystemFids* entryRoot)
+SResult CPlugFileFidContainer::OpenForWriting(CSystemFid& target, CSystemFids* entryRoot)
 {
-    if (m_Target || !target.CanWrite()) return false;
+    if (m_Target) return { u"Another file is being written" };
+    if (SResult writable = target.CanWrite(); !writable) return writable;
     m_Target = &target;
     m_EntryRoot = entryRoot;
-    return true;
+    return {};
 }
 
 static bool IsCompressedKind(std::u16string_view name)
@@ -72,17 +73,17 @@ bool CPlugFileFidContainer::MakeArchive(std::span<const SNewEntry> entries, std:
     return zip.Close(archive);
 }
 
-bool CPlugFileFidContainer::CloseWriting()
+SResult CPlugFileFidContainer::CloseWriting()
 {
     const CMwNodRef<CSystemFid> target = std::move(m_Target);
     m_EntryRoot = nullptr;
     m_NewNames.clear();
     std::vector<u8> archive;
-    if (!target || !MakeArchive(std::exchange(m_NewEntries, {}), &archive)) return false;
-    const std::unique_ptr<CSystemFile> file = target->OpenForWriting();
-    if (!file) return false;
-    if (!WriteContainer(*file, archive)) file->DiscardWrites();
-    if (!file->Close()) return false;
+    if (!target || !MakeArchive(std::exchange(m_NewEntries, {}), &archive))
+        return { u"One of its files cannot be read, or is too large" };
+    CSystemFile file(target->GetMaster().GetFullFileName(), CSystemFile::Replaces);
+    if (!WriteContainer(file, archive)) file.DiscardWrites();
+    if (SResult written = file.Close(); !written) return written;
     target->UnlinkNod(); // forgets the object with the old content, so that the next use loads the new one
-    return true;
+    return {};
 }

@@ -17,13 +17,12 @@ class CPlugFileFidContainer : public CPlugFile, public CSystemFidContainer {
 
     // Writing a container: call OpenForWriting, add the files, then call CloseWriting, which reads them. Adding a file
     // fails if the container has a file of this name already, or if the name is not allowed in a container.
-    bool OpenForWriting(CSystemFid& target, CSystemFids* entryRoot = nullptr);
+    SResult OpenForWriting(CSystemFid& target, CSystemFids* entryRoot = nullptr);
     bool AddFile(CSystemFid& source, std::u16string_view name); // compresses files, but not .jpg, .zip and the like
     // names the entry by the file's path below the `entryRoot` of OpenForWriting
     bool AddEntry(CSystemFid& fid, bool compress);
-    // Writes the container over the target. Returns false if that fails. The old file then stays, unless this user may
-    // only overwrite it.
-    bool CloseWriting();
+    // Writes the container over the target. If that fails, the old file stays, unless this user may only overwrite it.
+    SResult CloseWriting();
 
 protected:
     // Reads what precedes the zip archive in this kind of file, then opens the archive.

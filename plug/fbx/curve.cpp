@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <tuple>
 
 namespace {
 
@@ -12,7 +13,7 @@ enum EKeyFlag : u32 {
     kCubic = 0x8,
     kHoldsNext = 0x100, // for constant keys: the span has the value of the next key
     kAutomatic = 0x100, // this flag and those below are for cubic keys
-    kTension = 0x200,   // treated like kAutomatic
+    kTension = 0x200,   // the slopes follow from tension, continuity and bias
     kUser = 0x400,
     kFlatBesideEqual = 0x1000,
     kNoOvershoot = 0x4000,
@@ -90,8 +91,14 @@ CFbxCurve::CFbxCurve(const CFbxDocument& document, const CFbxRecord& record, dou
     for (size_t i = 0; i < m_Keys.size(); ++i) {
         const u32 flags = m_Keys[i].Flags;
         if (!(flags & kCubic) || !(flags & (kAutomatic | kTension)) || (flags & kUser)) continue;
-        m_Keys[i].SpanSlopes[0] = GetAutomaticSlope(i);
-        if (i > 0) m_Keys[i - 1].SpanSlopes[1] = m_Keys[i].SpanSlopes[0];
+        double arriving = GetAutomaticSlope(i), leaving = arriving;
+        if (flags & kTension) {
+            std::tie(arriving, leaving) = GetTcbSlopes(i);
+            // the file has no slope for the arrival at the next key, because the continuity stands in its place
+            if (i + 1 < m_Keys.size()) m_Keys[i].SpanSlopes[1] = m_Keys[i + 1].SpanSlopes[0];
+        }
+        m_Keys[i].SpanSlopes[0] = leaving;
+        if (i > 0) m_Keys[i - 1].SpanSlopes[1] = arriving;
     }
 
     for (const auto& [name, extension] :
@@ -122,6 +129,7 @@ void CFbxCurve::ReadKeys(const CFbxDocument& document, const CFbxRecord& record)
             key->Flags = u32(flags[run]) & ~kFlatEnds;
             key->SpanSlopes[0] = data[4 * run];
             key->SpanSlopes[1] = data[4 * run + 1];
+            key->Tcb = { data[4 * run], data[4 * run + 1], data[4 * run + 2] };
             if (key->Flags & kLeavingWeight) key->SpanWeights[0] = (weights & 0xFFFF) / kWholeWeight;
             if (key->Flags & kArrivingWeight) key->SpanWeights[1] = (weights >> 16) / kWholeWeight;
         }
@@ -169,6 +177,24 @@ double CFbxCurve::GetAutomaticSlope(size_t key) const
     if (!(flags & kNoOvershoot)) return slope;
     const double steepest = arriving * leaving > 0 ? 3 * std::min(std::fabs(arriving), std::fabs(leaving)) : 0;
     return std::clamp(slope, -steepest, steepest);
+}
+
+// Returns the slopes with which the curve arrives at a key and leaves it, by the rule of Kochanek and Bartels. The keys
+// may have any distance.
+std::pair<double, double> CFbxCurve::GetTcbSlopes(size_t key) const
+{
+    const auto [tension, continuity, bias] = m_Keys[key].Tcb;
+    const size_t before = key - (key > 0), after = key + (key + 1 < m_Keys.size());
+    if (before == key || after == key) {
+        const double slope = (1 - tension) * GetSecant(before, after);
+        return { slope, slope };
+    }
+    const double time = m_Keys[after].Time - m_Keys[before].Time;
+    if (!(time > 0)) return {};
+    const double towards = (1 - tension) * (1 + bias) * (m_Keys[key].Value - m_Keys[before].Value) / time,
+                 onwards = (1 - tension) * (1 - bias) * (m_Keys[after].Value - m_Keys[key].Value) / time;
+    return { (1 - continuity) * towards + (1 + continuity) * onwards,
+             (1 + continuity) * towards + (1 - continuity) * onwards };
 }
 
 double CFbxCurve::EvalWithin(double time) const

@@ -2,6 +2,8 @@
 
 #include "plug/fbx/document.h"
 
+#include <array>
+
 // One number of an FBX scene over time. Times are in seconds, slopes in units a second.
 class CFbxCurve {
 public:
@@ -19,6 +21,8 @@ private:
         // the next.
         double SpanSlopes[2] = {};
         double SpanWeights[2] = { 1. / 3, 1. / 3 };
+        // Tension, continuity and bias, if the flags say that the slopes follow from them.
+        std::array<double, 3> Tcb = {};
     };
     // How the curve goes on before its first key, or after its last one.
     struct SExtension {
@@ -30,6 +34,7 @@ private:
     void ReadOldKeys(const CFbxDocument& document, const CFbxRecord& keys);
     double GetSecant(size_t from, size_t to) const;
     double GetAutomaticSlope(size_t key) const;
+    std::pair<double, double> GetTcbSlopes(size_t key) const;
     double EvalWithin(double time) const;
     double EvalOutside(double time, bool isAfter) const;
 

@@ -21,10 +21,16 @@ TEST(FbxCurve, InterpolatesAndExtrapolatesAsTheFileSays)
         { keys("4"), 1.25, 2 },
         { keys("4"), -3, 0 },
         { keys("2"), 1.9, 1 },
-        { keys("258"), 1.1, 5 },                         // from each key on, the curve has the value of the next key
-        { keys("1032", "1073741824,0,0,0"), 0.5, 0.75 }, // slope 2 at the first key, 0 at the second
-        { keys("264"), 0.5, 0.5 + (1 - 2.5) / 8 },       // automatic tangents
-        { keys("16648"), 0.5, 0.5 - 2.5 / 8 },           // automatic tangents without overshoot: flat at both ends
+        { keys("258"), 1.1, 5 },                            // from each key on, the curve has the value of the next key
+        { keys("1032", "1073741824,0,0,0"), 0.5, 0.75 },    // slope 2 at the first key, 0 at the second
+        { keys("264"), 0.5, 0.5 + (1 - 2.5) / 8 },          // automatic tangents
+        { keys("520"), 0.5, 0.5 + (1 - 2.5) / 8 },          // neither tension nor continuity nor bias
+        { keys("520", "1065353216,0,0,0"), 0.25, 0.15625 }, // tension 1: flat at each key
+        { keys("520", "1065353216,0,0,0"), 1.5, 3 },
+        { keys("520", "0,3212836864,0,0"), 1.25, 2 }, // continuity -1: straight lines
+        { keys("520", "0,0,1065353216,0"), 1.5,
+          3 + (1 - 4) / 8. },                  // bias 1: passes each key in the direction of arrival
+        { keys("16648"), 0.5, 0.5 - 2.5 / 8 }, // automatic tangents without overshoot: flat at both ends
         { keys("50332680", "0,0,589767463,0"), 0.409375, 0.15625 }, // flat near the keys, steep between them
         { after("C"), 2.5, 5 },
         { after("K"), 2.5, 7 },

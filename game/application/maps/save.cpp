@@ -88,6 +88,7 @@ void ChooseIdentity(const CGameCtnApp& app, CGameCtnChallenge& map, const CSyste
 SResult WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const SMapSave& save)
 {
     const bool wasThere = file.Exists();
+    if (wasThere && IsWriteProtected(file)) return { u"The file is read-only" };
     const CFastStringInt formerName = map.MapName, formerNameWithFolders = GetNameWithFolders(map);
     CFormerIdentity former(map);
     const bool isRenamed = !formerName.empty() && formerName != save.Name;
@@ -114,14 +115,12 @@ CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
     const CFastStringInt path = (save.Folder.empty() ? save.Folder : PathCanonical(save.Folder, true)) + fileName;
     const bool isNamed = fileName.size() > CFastStringInt(kEnding).size();
     const CMwNodRef<CSystemFid> file = isNamed ? UserFolders().FindFid(kMapsFolder, path, true) : nullptr;
-    if (save.IsSilent) {
-        if (file && file->Exists() && IsWriteProtected(*file)) co_return false;
-    } else if (file && !co_await ConfirmOverwrite(dialogs, file, fileName, file == map->Fid))
+    if (!save.IsSilent && file && !co_await ConfirmOverwrite(dialogs, file, fileName, file == map->Fid))
         co_return false;
-    const SResult saved = file ? WriteMap(app, *map, *file, save) : SResult{ u"No file can have this name." };
+    const SResult saved = file ? WriteMap(app, *map, *file, save) : SResult{ u"No file can have this name" };
     if (saved) co_return true;
     if (file && file->Folder && !file->Nod && !file->Exists()) file->Folder->RemoveFid(*file);
-    if (!save.IsSilent) co_await ShowMessage(dialogs, Translated(kFailed, saved.Why));
+    co_await ShowMessage(dialogs, Translated(kFailed, saved.Why));
     co_return false;
 }
 

@@ -9,9 +9,10 @@ class CGameCtnApp;
 struct SMapSave {
     CFastStringInt Name;   // the new name of the map and of its file
     CFastStringInt Folder; // below "Maps\"
-    bool IsSilent = false; // nobody is asked or told anything, and the map still counts as modified
+    bool IsSilent = false; // nobody is asked anything, and the map still counts as modified
 };
-// Saves the map. Returns false if it was not saved. The map then keeps its former name and identity.
+// Saves the map, and tells the user why if that fails. Returns false if it was not saved. The map then keeps its former
+// name and identity.
 CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, SMapSave save);
 
 // Saves the current map for its editor, and asks for a name and a folder.

@@ -70,7 +70,7 @@ static void LoadScriptTraits(CGamePlayerProfile& profile)
     profile.ScriptTraitsInFile = GetContent(*profile.ScriptPersistentTraits_NoTitle);
 }
 
-static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
+static SMwNodResult<CGamePlayerProfile> LoadProfile(const CGameCtnApp& app, CSystemFid& file)
 {
     const CFastString fileName = ToUtf8(file.FileName);
     const size_t length = fileName.size() - std::min(fileName.size(), std::string_view(kEnding).size());
@@ -78,9 +78,10 @@ static FProfile LoadProfile(const CGameCtnApp& app, CSystemFid& file)
     // Ignores a file that does not lie directly in the folder of the profiles, such as a backup: it would be saved over
     // the player's own profile.
     if (!EqualsNoCase(fileName.substr(length), kEnding) || FindFile(name, kEnding, false) != &file) return {};
-    const FProfile profile = LoadNodRefFromFid<CGamePlayerProfile>(file);
+    SMwNodResult<CGamePlayerProfile> profile = LoadNodRefFromFid<CGamePlayerProfile>(file);
+    if (!profile) return profile;
     // Ignores a profile with parts that only a newer program can read, because it could not be saved here.
-    if (!profile || file.HoldsMoreThan(*profile)) return {};
+    if (file.HoldsMoreThan(*profile)) return SResult{ u"The file was saved by a newer program" };
     profile->ProfileName = name; // a copied file may contain another name
     profile->FileDate = GetFileStatus(file.GetFullFileName()).LastWriteTime;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
@@ -106,35 +107,36 @@ void LoadPlayerProfiles(CGameCtnApp& app)
     std::ranges::stable_sort(app.PlayerProfiles, std::greater(), [](const FProfile& each) { return each->FileDate; });
 }
 
-static bool SavePrivately(const CFastString& name, const char* ending, CMwNod& object)
+static SResult SavePrivately(const CFastString& name, const char* ending, CMwNod& object)
 {
     CSystemFid* const file = FindFile(name, ending, true);
-    if (!file || !file->CanWrite()) return false;
+    if (!file) return { u"No file can have this name" };
+    if (SResult writable = file->CanWrite(); !writable) return writable;
     const CFastStringInt path = file->GetFullFileName();
     const bool isNew = !file->Exists();
     MakePrivate(path); // nobody else may read the file; later saves keep these access rights
-    if (CSystemArchiveNod::SaveNodToFid(*file, object, kSaveCompressed | kSaveWithoutEditorData)) return true;
-    if (isNew) RemoveFile(path);
-    return false;
+    SResult saved = CSystemArchiveNod::SaveNodToFid(*file, object, kSaveCompressed | kSaveWithoutEditorData);
+    if (!saved && isNew) RemoveFile(path);
+    return saved;
 }
 
 // Saves the script variables that belong to no title. If they have not changed here, the file stays as it is, because
 // another program may have changed it.
-static bool SaveScriptTraits(CGamePlayerProfile& profile)
+static SResult SaveScriptTraits(CGamePlayerProfile& profile)
 {
     if (!profile.ScriptPersistentTraits_NoTitle) profile.ScriptPersistentTraits_NoTitle = new CScriptTraitsPersistent;
     CScriptTraitsPersistent& traits = *profile.ScriptPersistentTraits_NoTitle;
     const CSystemFid* const file = FindFile(profile.ProfileName, kScriptEnding, false);
     if (file && file->Exists()) {
-        if (GetContent(traits) == profile.ScriptTraitsInFile) return true;
+        if (GetContent(traits) == profile.ScriptTraitsInFile) return {};
         const auto saved = Read<CScriptTraitsPersistent>(file->OpenForReading(), file->Folder);
         const auto former = Read<CScriptTraitsPersistent>(
             std::make_unique<CClassicBufferMemory>(profile.ScriptTraitsInFile), file->Folder);
         if (saved && former) traits.MergeSavedChanges(*saved, *former);
     }
-    if (!SavePrivately(profile.ProfileName, kScriptEnding, traits)) return false;
-    profile.ScriptTraitsInFile = GetContent(traits);
-    return true;
+    SResult saved = SavePrivately(profile.ProfileName, kScriptEnding, traits);
+    if (saved) profile.ScriptTraitsInFile = GetContent(traits);
+    return saved;
 }
 
 // Takes over changes from the file, because the same player may use another program too, or the file may come from
@@ -148,31 +150,36 @@ static void TakeChangesOfOthers(CGamePlayerProfile& profile)
         profile.MergeSavedChanges(*saved);
 }
 
-static bool WriteProfile(CGamePlayerProfile& profile)
+static SResult WriteProfile(CGamePlayerProfile& profile)
 {
-    if (profile.NoSave) return true;
+    if (profile.NoSave) return {};
     TakeChangesOfOthers(profile);
-    if (!SavePrivately(profile.ProfileName, kEnding, profile)) return false;
+    if (SResult saved = SavePrivately(profile.ProfileName, kEnding, profile); !saved) return saved;
     profile.RememberSavedState();
     profile.FileDate = GetFileStatus(FindFile(profile.ProfileName, kEnding, false)->GetFullFileName()).LastWriteTime;
     return SaveScriptTraits(profile);
 }
 
-bool SavePlayerProfile(CGamePlayerProfile& profile)
+SResult SavePlayerProfile(CGamePlayerProfile& profile)
 {
-    profile.NeedsSave = !WriteProfile(profile);
-    return !profile.NeedsSave;
+    SResult saved = WriteProfile(profile);
+    profile.NeedsSave = !saved;
+    return saved;
 }
 
 // Saves the current profile last, because the next start lists the newest one first.
-bool SaveChangedProfiles(const CGameCtnApp& app)
+SResult SaveChangedProfiles(const CGameCtnApp& app)
 {
     const FProfile current = app.Game.Profile.Get();
-    bool areSaved = true;
+    SResult result;
+    const auto save = [&result](CGamePlayerProfile& profile) {
+        if (SResult saved = SavePlayerProfile(profile); !saved) result = saved;
+    };
     for (const FProfile& profile : app.PlayerProfiles)
         if (profile != current && (profile->NeedsSave || profile.Get() == GetSignedInOrCurrentProfile()))
-            areSaved &= SavePlayerProfile(*profile);
-    return (!current || SavePlayerProfile(*current)) && areSaved;
+            save(*profile);
+    if (current) save(*current);
+    return result;
 }
 
 // Returns true if a readable profile with this name lies on the disk. If `PlayerProfiles` lacks this profile, another
@@ -225,17 +232,17 @@ CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStr
     return name.empty() || name.size() >= GetLongestLogin(true) ? nullptr : FindPlayerProfile(app, name);
 }
 
-std::vector<CFastString> ListUnreadableProfiles(const CGameCtnApp& app)
+std::vector<SUnreadableProfile> ListUnreadableProfiles(const CGameCtnApp& app)
 {
-    std::vector<CFastString> names;
+    std::vector<SUnreadableProfile> profiles;
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kConfigFolder);
     for (size_t i = 0; folder && i < folder->Leaves.size(); ++i) {
-        const CSystemFid& file = *folder->Leaves[i];
+        CSystemFid& file = *folder->Leaves[i];
         const CFastString name = ToUtf8(PathStripExtensions(file.FileName, kEnding));
         if (StringIntEndsWithNoCase(file.FileName, kEnding) && !FindPlayerProfile(app, name) && file.Exists())
-            names.push_back(name);
+            profiles.push_back({ name, LoadProfile(app, file).Why });
     }
-    return names;
+    return profiles;
 }
 
 FProfile CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName, const CFastStringInt& avatarName)

@@ -9,15 +9,19 @@ class CGameCtnApp;
 // and that is named after its `ProfileName`.
 
 void LoadPlayerProfiles(CGameCtnApp& app); // the profile that was saved last comes first
-std::vector<CFastString> ListUnreadableProfiles(const CGameCtnApp& app);
+struct SUnreadableProfile {
+    CFastString Name;
+    CFastStringInt Why;
+};
+std::vector<SUnreadableProfile> ListUnreadableProfiles(const CGameCtnApp& app);
 CGamePlayerProfile* FindPlayerProfile(const CGameCtnApp& app, std::string_view name);
 CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStringInt& nickName);
 
 // Creates a profile that is named after the nickname, if needed with a number. It is not saved yet.
 CMwNodRef<CGamePlayerProfile> CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName,
                                                   const CFastStringInt& avatarName = {});
-bool SavePlayerProfile(CGamePlayerProfile& profile); // with `NoSave`, returns true without saving the profile
-bool SaveChangedProfiles(const CGameCtnApp& app);    // saves the current profile, and others that may have changed
+SResult SavePlayerProfile(CGamePlayerProfile& profile); // with `NoSave`, succeeds without saving the profile
+SResult SaveChangedProfiles(const CGameCtnApp& app);    // saves the current profile, and others that may have changed
 // Deletes the profile and its files. Does nothing for the current profile.
 void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile);
 void RemoveUnsavedProfiles(CGameCtnApp& app);

@@ -183,7 +183,10 @@ TEST_F(Profiles, ThatCannotBeReadAreKept)
         App->PlayerProfiles.clear();
         LoadPlayerProfiles(*App);
         EXPECT_EQ(ListProfiles(), "");
-        EXPECT_EQ(ListUnreadableProfiles(*App), std::vector<CFastString>{ "bob" });
+        const auto unreadable = ListUnreadableProfiles(*App);
+        ASSERT_EQ(unreadable.size(), 1u);
+        EXPECT_EQ(unreadable[0].Name, "bob");
+        EXPECT_NE(unreadable[0].Why, u"");
         EXPECT_EQ(Create(u"Bob")->ProfileName, "bob");
         EXPECT_TRUE(ListUnreadableProfiles(*App).empty());
     }
@@ -349,7 +352,11 @@ TEST_F(Profiles, TellOnceThatTheDiskIsFull)
         }
         Program.Frames(3);
         ASSERT_EQ(App->BasicDialogs->IsDialogShown(), isFirst);
-        if (isFirst) FindControlByName(App->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonOk")->OnAction();
+        if (isFirst) {
+            CGameMenuFrame* const frame = App->BasicDialogs->Dialogs->GetCurrentFrame();
+            EXPECT_TRUE(FindNamed<CControlLabel>(frame, "LabelMessage")->GetText().ends_with(u"\nFile too large"));
+            FindControlByName(frame, "ButtonOk")->OnAction();
+        }
         Program.Frames(3);
         EXPECT_FALSE(App->BasicDialogs->IsDialogShown());
     }

@@ -103,12 +103,12 @@ CMwRoutineOf<bool> SAnimTasks::ConfirmDiscardAnimations(FEditor editor)
 
 // Loads a new object from `file`, for the editor alone. If the game has loaded an object from the file before, that one
 // stays attached to the file, because other code may show it.
-template <class T> static CMwNodRef<T> LoadOwn(CSystemFid& file)
+template <class T> static SMwNodResult<T> LoadOwn(CSystemFid& file)
 {
     const CMwNodRef<CMwNod> shown = file.Nod;
     const CSystemFidParameters parameters = file.Parameters;
     file.UnlinkNod();
-    const CMwNodRef<T> own = LoadNodRefFromFid<T>(file);
+    SMwNodResult<T> own = LoadNodRefFromFid<T>(file);
     file.UnlinkNod();
     if (!shown) return own;
     file.AttachNod(*shown);
@@ -120,6 +120,7 @@ template <class T> static CMwNodRef<T> LoadOwn(CSystemFid& file)
 // saved, but the user is asked all the same, about the archive.
 CMwRoutineOf<bool> SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, CMwNodRef<CMwNod> nod)
 {
+    SResult saved;
     if (IsWriteProtected(*file) && file->Exists()) {
         const CMwNodRef<CSystemFid> onDisk = &file->GetFidOnDisk();
         const CFastStringInt question = FormatArgs(Translated(u"Make writable?\n%1"), { onDisk->GetFullFileName() });
@@ -127,16 +128,17 @@ CMwRoutineOf<bool> SAnimTasks::Save(FEditor editor, CMwNodRef<CSystemFid> file, 
             editor->Notice(u"Failed to save. Read-only file.", Red);
             co_return false;
         }
-        if (!onDisk->CanWrite()) {
-            editor->Notice(u"Could not save file.", Red);
-            co_return false;
-        }
+        saved = onDisk->CanWrite();
     }
-    const SResult saved = CSystemArchiveNod::SaveNodToFid(*file, *nod);
-    // the editor may change `nod` further, but code that opens the file must get what was saved
-    if (saved) file->UnlinkNod();
-    saved ? editor->Notice(u"Saved", Green) : editor->Notice(u"Could not save file. " + saved.Why, Red);
-    co_return bool(saved);
+    if (saved) saved = CSystemArchiveNod::SaveNodToFid(*file, *nod);
+    if (!saved) {
+        editor->Notice(u"Could not save file.", Red);
+        editor->Notice(saved.Why, Red);
+        co_return false;
+    }
+    file->UnlinkNod(); // the editor may change `nod` further, but code that opens the file must get what was saved
+    editor->Notice(u"Saved", Green);
+    co_return true;
 }
 
 FEnd SAnimTasks::OpenModel(FEditor editor)
@@ -157,9 +159,10 @@ FEnd SAnimTasks::OpenAnimations(FEditor editor)
     const auto file = co_await ChooseFile(editor, kMediaFolder, ClassIdOf<CPlugAnimFile>, u"Import anims...", u"Anim");
     if (!file) co_return EEditorStatus::Running;
     const auto animations = LoadOwn<CPlugAnimFile>(*file);
-    if (!animations)
+    if (!animations) {
         editor->Notice(u"Could not load file.", Red);
-    else if (!HaveSameJoints(*animations, editor->m_Character.Animations.Get()))
+        editor->Notice(animations.Why, Red);
+    } else if (!HaveSameJoints(*animations, editor->m_Character.Animations.Get()))
         editor->Notice(u"The motion does not fit the skeleton of the character.", Red);
     else if (co_await ConfirmDiscardAnimations(editor))
         editor->OpenAnimations(animations, PathStripExtensions(file->FileName, ".Anim.Kvz"));

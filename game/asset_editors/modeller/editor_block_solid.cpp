@@ -180,7 +180,7 @@ bool CGameCtnEditorBlockSolid::SaveSolid()
     const SResult saved =
         m_SavedFile && Handover->IndexForNewLook
             ? CSystemArchiveNod::SaveNodToFid(*m_SavedFile, *BlockSolid, kSaveWithoutEditorData | kSaveCompressed)
-            : SResult{ u"The block has no look of its own." };
+            : SResult{ u"The block has no look of its own" };
     if (!saved) {
         App->BasicDialogs->DoMessage(Translated(u"Could not save file.", saved.Why), u"OK");
         return false;

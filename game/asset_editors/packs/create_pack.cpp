@@ -131,18 +131,21 @@ CFastStringInt CGameEditorPacks::GetFileName(const CFastStringInt& packName)
     return PathSanitize(StripStyleCodes(packName), 0);
 }
 
-// Returns what is wrong with the pack, or null if it can be made. Writes the descriptor, too, if the pack is a title.
-const char16_t* CGameEditorPacks::SaveTitleAndFindFault()
+// Returns what is wrong with the pack, or an empty text if it can be made. Writes the descriptor, too, if the pack is a
+// title.
+CFastStringInt CGameEditorPacks::SaveTitleAndFindFault()
 {
     const SDrovaTitleDesc& desc = m_Contents.Desc;
     if (m_Contents.OfTitle.Get().empty() &&
         std::ranges::none_of(m_Contents.Extra.Get(), [](auto& entry) { return entry.File->Exists(); }))
-        return u"You need to select some data to include in the pack.";
-    if (!IsLongEnough(desc.Name, 2) || GetFileName(desc.Name).empty()) return u"You need to chose a name for the pack.";
-    if (!GetIsTitlePack()) return nullptr;
-    if (!UpdateTitleDescription()) return u"Error: couldn't update title description.";
+        return Translated(u"You need to select some data to include in the pack.");
+    if (!IsLongEnough(desc.Name, 2) || GetFileName(desc.Name).empty())
+        return Translated(u"You need to chose a name for the pack.");
+    if (!GetIsTitlePack()) return {};
+    if (const SResult updated = UpdateTitleDescription(); !updated)
+        return Translated(u"Error: couldn't update title description.", updated.Why);
     const bool hasMaps = m_Contents.GeneratedCampaign && m_Contents.GeneratedCampaign->GetMapCount() != 0;
-    return desc.SoloCampaignFolder.empty() || hasMaps ? nullptr : u"Error: invalid campaign.";
+    return desc.SoloCampaignFolder.empty() || hasMaps ? u"" : Translated(u"Error: invalid campaign.");
 }
 
 CGameEditorPacks::SDestination CGameEditorPacks::FindDestination() const
@@ -185,10 +188,9 @@ bool CGameEditorPacks::CollectExistingFiles(const SDestination& destination, CPa
            files->AddContent(campaign.Bytes, m_Contents.GeneratedCampaignFile->FileName);
 }
 
-// Returns nothing if the pack cannot be written. `publishedId` is the id of the pack that is replaced, or empty.
-std::optional<SPackRegistration> CGameEditorPacks::WritePack(const CFastString& publishedId,
-                                                             const SDestination& destination, const CPackFiles& files,
-                                                             CSystemFid& target) const
+// `publishedId` is the id of the pack that is replaced, or empty.
+SResult CGameEditorPacks::WritePack(const CFastString& publishedId, const SDestination& destination,
+                                    const CPackFiles& files, CSystemFid& target, SPackRegistration* registration) const
 {
     const SDrovaTitleDesc& desc = m_Contents.Desc;
     const SGameCtnAuthorInfo author = GetAuthorIdentity(*m_App);
@@ -202,8 +204,8 @@ std::optional<SPackRegistration> CGameEditorPacks::WritePack(const CFastString& 
                      .UsageSubDir = destination.UsageSubDir,
                      .TitleId = desc.Id.GetText(true) };
     pack->IncludedPacks = m_IncludedPacks;
-    if (!files.Write(*pack, target)) return {};
-    return SPackRegistration{
+    if (SResult written = files.Write(*pack, target); !written) return written;
+    *registration = {
         .Pack = { publishedId, pack->Header.TitleId, desc.Name, desc.Desc, desc.Url },
         .BaseTitleId = desc.BaseId.GetText(true),
         .FileName = destination.File->FileName,
@@ -214,12 +216,13 @@ std::optional<SPackRegistration> CGameEditorPacks::WritePack(const CFastString& 
         .IncludedPacks = pack->IncludedPacks,
         .CampaignMedals = m_Contents.GeneratedCampaign ? std::optional(desc.Medals) : std::nullopt,
     };
+    return {};
 }
 
 CMwRoutine CGameEditorPacks::DoCreatePack()
 {
-    if (const char16_t* const fault = SaveTitleAndFindFault()) {
-        co_await ShowMessage(m_Dialogs, Translated(fault));
+    if (CFastStringInt fault = SaveTitleAndFindFault(); !fault.empty()) {
+        co_await ShowMessage(m_Dialogs, std::move(fault));
         co_return;
     }
     // Asks the master server which packs exist, unless this is known. It is unknown after a registration that failed or
@@ -241,19 +244,22 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
     co_await NextFrame(); // after a question, the next frame shows the wait message again
     if (dialog->IsCancelled()) co_return;
     const CTemporaryFile written(u"Pack.Kvz");
-    std::optional<SPackRegistration> pack;
-    if (areRead) pack = WritePack(published.Id, destination, files, *written.File);
+    SPackRegistration pack;
+    SResult made = { u"One of its files cannot be read" };
+    if (areRead) made = WritePack(published.Id, destination, files, *written.File, &pack);
     SRegistered registered;
-    if (pack) {
+    if (made) {
         m_AreExistingUpToDate = false;
-        registered = co_await Register(&*dialog, &*pack);
+        registered = co_await Register(&*dialog, &pack);
     }
 
     // The old pack is only set aside now, because the new one may take files from it.
     std::optional<CPackAside> former;
-    if (registered.End) former.emplace(*m_App, *destination.File);
-    const bool isMade =
-        registered.End && MoveFileEnsuringFolder(written.File->GetFullFileName(), destination.File->GetFullFileName());
+    if (registered.End) {
+        former.emplace(*m_App, *destination.File);
+        made = MoveFileEnsuringFolder(written.File->GetFullFileName(), destination.File->GetFullFileName());
+    }
+    const bool isMade = registered.End && made;
     const bool isCancelled = dialog->IsCancelled();
     dialog.reset();
     if (isMade && destination.IsForOneFolder)
@@ -273,6 +279,6 @@ CMwRoutine CGameEditorPacks::DoCreatePack()
         co_await ShowMessage(m_Dialogs, message);
     } else if (!isCancelled)
         co_await ShowMessage(m_Dialogs, fault.empty()
-                                            ? Translated(u"Pack creation failed.")
+                                            ? Translated(u"Pack creation failed.", made.Why)
                                             : FormatArgs(Translated(u"Unable to register pack: %1\n"), { fault }));
 }

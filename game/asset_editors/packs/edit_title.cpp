@@ -78,9 +78,9 @@ static void MergeChanges(SDrovaTitleDesc* desc, const SDrovaTitleDesc& former, c
 
 // Writes the descriptor. The files that it lists stay, also missing ones, because its author may have listed them by
 // hand. Files that were added in the editor are appended.
-bool CGameEditorPacks::UpdateTitleDescription()
+SResult CGameEditorPacks::UpdateTitleDescription()
 {
-    if (!GetIsTitlePack()) return false;
+    if (!GetIsTitlePack()) return { u"The pack is no title" };
     SDrovaTitleDesc inFile;
     STitlePackItems items;
     CFastString error;
@@ -91,9 +91,9 @@ bool CGameEditorPacks::UpdateTitleDescription()
                                  entry.File->GetRelativePath(*CSystemEngine::s_Instance->GetUserFolder(), &path) &&
                                  std::ranges::find(items.Files, path, &STitlePackItem::Path) == items.Files.end())
             items.Files.push_back({ path, entry.IsSeenWithoutPack, !entry.IsVisible });
-    if (!WriteTitleDescXml(*m_DescriptorFile, m_Contents.Desc, items.Files)) return false;
-    m_Stored = { m_Contents.Desc, m_Contents.Extra };
-    return true;
+    SResult written = WriteTitleDescXml(*m_DescriptorFile, m_Contents.Desc, items.Files);
+    if (written) m_Stored = { m_Contents.Desc, m_Contents.Extra };
+    return written;
 }
 
 // Updates the descriptor and reads it again, because it may name other files by now, and because files that it names

@@ -223,8 +223,8 @@ void CGameEditorPacks::StartNewPack()
 CMwRoutineOf<bool> CGameEditorPacks::SaveIfTitleElseConfirmLeave()
 {
     if (GetIsTitlePack()) {
-        while (!UpdateTitleDescription())
-            if (!co_await AskYesNo(m_Dialogs, { Translated(u"Error: couldn't update title description."),
+        for (SResult updated = UpdateTitleDescription(); !updated; updated = UpdateTitleDescription())
+            if (!co_await AskYesNo(m_Dialogs, { Translated(u"Error: couldn't update title description.", updated.Why),
                                                 Translated(u"Retry"), Translated(u"Give up") }))
                 break;
         co_return true;

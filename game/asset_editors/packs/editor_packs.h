@@ -50,7 +50,7 @@ private:
     static CSystemFid* GetDescriptorFile(CMwId id); // null if `id` gives no name for a folder
     bool IsTitleNameFree(const CFastString& name, std::u16string_view typedName) const;
     CFastString FindFreeTitleName(std::u16string_view typedName) const;
-    bool UpdateTitleDescription();
+    SResult UpdateTitleDescription();
     void UpdateAndReloadDescription();
     void PackInfo_EditTitle();
     void PackInfo_EditTitle_OnOk();
@@ -86,11 +86,11 @@ private:
     // Making the pack: defined in create_pack.cpp.
     struct SDestination;
     static CFastStringInt GetFileName(const CFastStringInt& packName);
-    const char16_t* SaveTitleAndFindFault();
+    CFastStringInt SaveTitleAndFindFault();
     SDestination FindDestination() const;
     bool CollectExistingFiles(const SDestination& destination, CPackFiles* files) const;
-    std::optional<SPackRegistration> WritePack(const CFastString& publishedId, const SDestination& destination,
-                                               const CPackFiles& files, CSystemFid& target) const;
+    SResult WritePack(const CFastString& publishedId, const SDestination& destination, const CPackFiles& files,
+                      CSystemFid& target, SPackRegistration* registration) const;
     CMwRoutine DoCreatePack();
 
     const CMwNodLink<CGameDrovaSphere> m_App;

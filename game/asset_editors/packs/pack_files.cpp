@@ -113,10 +113,11 @@ std::vector<CFastStringInt> CPackFiles::ListMissingOrOutdated(CSystemFid& former
     return losses;
 }
 
-bool CPackFiles::Write(CPlugFileFidContainer& pack, CSystemFid& target, const FIsWanted& isWanted) const
+SResult CPackFiles::Write(CPlugFileFidContainer& pack, CSystemFid& target, const FIsWanted& isWanted) const
 {
-    if (!pack.OpenForWriting(target)) return false;
+    if (SResult opened = pack.OpenForWriting(target); !opened) return opened;
     for (const SFile& file : m_Files)
-        if ((!isWanted || isWanted(*file.Source)) && !pack.AddFile(*file.Source, file.Name)) return false;
+        if ((!isWanted || isWanted(*file.Source)) && !pack.AddFile(*file.Source, file.Name))
+            return { u"The pack cannot hold the file " + file.Name };
     return pack.CloseWriting();
 }

@@ -36,7 +36,7 @@ public:
     std::vector<CFastStringInt> ListMissingOrOutdated(CSystemFid& former) const;
 
     using FIsWanted = std::function<bool(const CSystemFid& file)>;
-    bool Write(CPlugFileFidContainer& pack, CSystemFid& target, const FIsWanted& isWanted = {}) const;
+    SResult Write(CPlugFileFidContainer& pack, CSystemFid& target, const FIsWanted& isWanted = {}) const;
 
 private:
     static constexpr u64 kLatestDate = ~u64(0);

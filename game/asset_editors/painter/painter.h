@@ -112,7 +112,7 @@ private:
     void LoadTexture();
     void StartSavingOrShowRefusal(CSystemFid* target);
     CMwRoutine Save(CMwNodRef<CSystemFid> target);
-    bool Write(CSystemFid& target);
+    SResult Write(CSystemFid& target);
     void ReadSkinFile();
 
     // Getters and a setter for the class table.

@@ -587,13 +587,13 @@ TEST_F(Painter, FailedSaveLeavesSkinFilesUnchanged)
     {
         const CFullDisk disk(100);
         Call("SaveSkin");
-        expectRefused(u"Could not save file.");
+        expectRefused(u"Could not save file.\nFile too large");
         SaveAs(u"Blue");
-        expectRefused(u"Could not save file.");
+        expectRefused(u"Could not save file.\nFile too large");
     }
     Device.ReadsBack = false;
     Call("SaveSkin");
-    expectRefused(u"Could not save file.");
+    expectRefused(u"Could not save file.\nThere is no display to take the picture from.");
     Device.ReadsBack = true;
     SaveAs(u"Fixed");
     expectRefused(u"File is read-only");

@@ -54,16 +54,16 @@ CMwRoutine CGameCtnPainter::Save(CMwNodRef<CSystemFid> target)
         target == m_Skin->GetFid() ? ReadSkin(*m_Skin, m_Article->GameSkin->PainterTextureName) : std::nullopt;
     const bool isNewer = inFile && inFile->Bytes != m_Session->Skin.Bytes;
     if (isNewer && !co_await AskToOverwriteExternalChanges(dialogs, target->FileName)) co_return;
-    bool isSaved;
+    SResult saved;
     {
         const CShownDialog wait(*dialogs, dialogs->DoMessage(Translated(u"Please wait..."), {}));
         co_await NextFrame(); // shows the message before `Write` keeps the program busy
-        isSaved = Write(*target);
+        saved = Write(*target);
     }
-    if (isSaved)
+    if (saved)
         m_IsModified = false;
     else
-        co_await ShowMessage(dialogs, Translated(u"Could not save file."));
+        co_await ShowMessage(dialogs, Translated(u"Could not save file.", saved.Why));
 }
 
 // Reads the skin's file again, because another program may have changed it. Saving replaces only the texture and the
@@ -81,18 +81,19 @@ static SSkinPicture Encode(const CPlugFileImg& picture, CFastStringInt path, boo
     return { path + (isDds ? u".dds" : u".tga"), EncodeSkinPicture(picture, isDds) };
 }
 
-bool CGameCtnPainter::Write(CSystemFid& target)
+SResult CGameCtnPainter::Write(CSystemFid& target)
 {
     CPlugBitmap& painted = *m_Session->Surfaces.Target.Bitmap;
     m_Session->Gutter.Fill(m_Session->Surfaces.Target, *m_Session->Canvas.UnwrappedSolid);
     const CMwNodRef<CPlugFileImg> icon = m_Session->Icon.Draw(*m_Session->Scene->Mobil->GetTree());
-    if (!icon || !m_Session->Device.ReadBackBitmap(painted)) return false;
+    if (!icon || !m_Session->Device.ReadBackBitmap(painted))
+        return { u"There is no display to take the picture from." };
 
     ReadSkinFile();
     const SSkinContent& skin = m_Session->Skin;
     const SSkinPicture pictures[] = { Encode(*painted.Image, skin.Texture, m_SaveAs.IsDds),
                                       Encode(*icon, skin.Icon, false) };
-    if (!WriteSkin(skin, target, pictures)) return false;
+    if (SResult written = WriteSkin(skin, target, pictures); !written) return written;
 
     OnSkinReplaced(target);
     m_Skin = &GetPackDescAndRemoveUrl(*CSystemPackManager::s_Instance, target);
@@ -101,7 +102,7 @@ bool CGameCtnPainter::Write(CSystemFid& target)
     ReadSkinFile();
     m_Session->Screen->ShowSkin(m_Article->GameSkin->GetSkinName(m_Skin.Get()));
     LoadTexture();
-    return true;
+    return {};
 }
 
 // Replaces the painting by the texture in the skin's file, which another program may have changed.

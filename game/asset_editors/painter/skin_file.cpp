@@ -101,16 +101,17 @@ std::optional<SSkinContent> ReadSkin(CSystemPackDesc& skin, const CFastString& t
     return isWhole ? std::optional(std::move(content)) : std::nullopt;
 }
 
-bool WriteSkin(const SSkinContent& former, CSystemFid& target, std::span<const SSkinPicture> pictures)
+SResult WriteSkin(const SSkinContent& former, CSystemFid& target, std::span<const SSkinPicture> pictures)
 {
+    const SResult failure{ u"The skin is damaged or too large" };
     CZipWriter skin;
     for (const SSkinPicture& picture : pictures)
-        if (picture.Content.empty() || !skin.AddFile(ToZipName(picture.Name), picture.Content)) return false;
+        if (picture.Content.empty() || !skin.AddFile(ToZipName(picture.Name), picture.Content)) return failure;
     if (former.IsPack) {
-        if (!skin.AddFile("Model.Pack.Kvz", former.Bytes, false)) return false;
+        if (!skin.AddFile("Model.Pack.Kvz", former.Bytes, false)) return failure;
     } else {
         const std::shared_ptr<CZipReader> archive = OpenArchive(former);
-        if (!archive) return false;
+        if (!archive) return failure;
         const auto isReplaced = [&](const CFastStringInt& path) {
             const CFastStringInt name = PathStripAllExtensions(path);
             return IsPicture(path) && std::ranges::any_of(pictures, [&](const SSkinPicture& picture) {
@@ -120,11 +121,11 @@ bool WriteSkin(const SSkinContent& former, CSystemFid& target, std::span<const S
         for (const CZipReader::SEntry& entry : archive->GetEntries()) {
             if (isReplaced(entry.Path)) continue;
             const std::optional<std::vector<u8>> content = archive->Unpack(entry);
-            if (!content || !skin.AddFile(ToZipName(entry.Path), *content)) return false;
+            if (!content || !skin.AddFile(ToZipName(entry.Path), *content)) return failure;
         }
     }
     std::vector<u8> bytes;
-    return skin.Close(&bytes) && target.WriteContent(bytes);
+    return skin.Close(&bytes) ? target.WriteContent(bytes) : failure;
 }
 
 void OnSkinReplaced(CSystemFid& file)

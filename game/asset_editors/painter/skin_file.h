@@ -35,8 +35,8 @@ struct SSkinContent {
 std::optional<SSkinContent> ReadSkin(CSystemPackDesc& skin, const CFastString& texture);
 
 // Writes a ZIP archive with the files of the skin `former`, in which `pictures` replace the pictures of the same names.
-// If `former` is a pack, the archive contains the whole pack as one file. Returns false if anything fails.
-bool WriteSkin(const SSkinContent& former, CSystemFid& target, std::span<const SSkinPicture> pictures);
+// If `former` is a pack, the archive contains the whole pack as one file.
+SResult WriteSkin(const SSkinContent& former, CSystemFid& target, std::span<const SSkinPicture> pictures);
 bool IsPack(CSystemFid& file); // returns true for a pack, to which the painter never saves
 
 // Call this after the file of a skin has changed, so that it is read anew. Vehicles for which the player has chosen

@@ -129,10 +129,10 @@ void CGameMenuSkinChooser::ExportSkinAsDds()
     if (!draft || !IsSkinDraft(*draft)) return;
     CSystemFid* const light = PainterFindPreLightLayer(*GetArticle());
     const CMwNodRef<CPlugFileImg> shading = light ? LoadNodRefFromFid<CPlugFileImg>(*light) : nullptr;
-    const CMwNodRef<CSystemFid> copy = ::ExportSkinAsDds(*draft, shading.Get());
+    const SMwNodResult<CSystemFid> copy = ::ExportSkinAsDds(*draft, shading.Get());
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     if (!copy)
-        m_Message = Translated(u"Could not save file.");
+        m_Message = Translated(u"Could not save file.", copy.Why);
     else if (packs) {
         OnSkinReplaced(*copy);
         GetArticle()->AddSkin(GetPackDescAndRemoveUrl(*packs, *copy));

@@ -95,25 +95,26 @@ std::vector<u8> Convert(std::vector<u8> content, SExport& file, const CPlugFileI
 
 } // namespace
 
-static bool WriteArchive(std::span<const SExport> files, CSystemFid& target)
+static SResult WriteArchive(std::span<const SExport> files, CSystemFid& target)
 {
+    const SResult failure{ u"The skin is damaged or too large" };
     CZipWriter zip;
     std::set<std::u16string> names;
     for (const SExport& file : files) {
-        if (!file.Result) return false;
+        if (!file.Result) return failure;
         // "Body.tga" becomes "Body.dds", but the draft may already contain a file of this name. Only the one that comes
         // first in the draft is written.
         if (!names.insert(FoldCase(file.Path)).second) continue;
-        if (!zip.AddPacked(ToZipName(file.Path), *file.Result)) return false;
+        if (!zip.AddPacked(ToZipName(file.Path), *file.Result)) return failure;
     }
     std::vector<u8> archive;
-    return zip.Close(&archive) && target.WriteContent(archive);
+    return zip.Close(&archive) ? target.WriteContent(archive) : failure;
 }
 
-CSystemFid* ExportSkinAsDds(CSystemFid& draft, const CPlugFileImg* shading)
+SMwNodResult<CSystemFid> ExportSkinAsDds(CSystemFid& draft, const CPlugFileImg* shading)
 {
     const auto archive = IsSkinDraft(draft) && draft.Folder ? OpenArchive(draft) : nullptr;
-    if (!archive) return nullptr;
+    if (!archive) return SResult{ u"The skin is damaged" };
     std::vector<SExport> files;
     for (const CZipReader::SEntry& entry : archive->GetEntries()) files.push_back({ entry });
     std::mutex reading;
@@ -129,7 +130,8 @@ CSystemFid* ExportSkinAsDds(CSystemFid& draft, const CPlugFileImg* shading)
     CFastStringInt name = draft.FileName.substr(1);
     PathRemoveLastExtension(name);
     CSystemFid* const target = draft.Folder->GetOrCreateFidByPath(name + u".zip");
-    if (!target || !target->CanWrite() || !WriteArchive(files, *target)) return nullptr;
+    if (!target) return SResult{ u"No file can have this name" };
+    if (SResult written = WriteArchive(files, *target); !written) return written;
     target->UnlinkNod(); // code that loads the file from now on gets the new content
     return target;
 }

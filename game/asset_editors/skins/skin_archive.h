@@ -10,5 +10,5 @@ bool HasTgaPictures(CSystemFid& draft);
 // Writes "Red.zip" beside "#Red.zip", with textures instead of the pictures. What cannot become a texture is copied as
 // it is. `shading` is multiplied into those textures that have its size and an alpha channel. If nothing was written,
 // returns null, and an older "Red.zip" stays.
-CSystemFid* ExportSkinAsDds(CSystemFid& draft, const CPlugFileImg* shading);
+SMwNodResult<CSystemFid> ExportSkinAsDds(CSystemFid& draft, const CPlugFileImg* shading);
 void MultiplyImage(CPlugFileImg& image, const CPlugFileImg& shading); // both images must be in Bgra, and of one size

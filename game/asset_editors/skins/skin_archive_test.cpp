@@ -49,7 +49,7 @@ TEST_F(SkinArchives, ExportTgaPicturesAsDds)
                                      { "Torn.tga", "torn" } });
     EXPECT_TRUE(HasTgaPictures(draft));
     const CMwNodRef<CPlugFileTga> shading = GreyPicture(256, 128, 128);
-    CSystemFid* const copy = ExportSkinAsDds(draft, shading.Get());
+    const CMwNodRef<CSystemFid> copy = ExportSkinAsDds(draft, shading.Get());
     ASSERT_TRUE(copy);
     EXPECT_EQ(copy->FileName, u"Red.zip");
 
@@ -89,7 +89,7 @@ TEST_F(SkinArchives, FailedExportsKeepTheOldCopy)
     EXPECT_FALSE(HasTgaPictures(draft));
     {
         const CFullDisk disk(1000);
-        EXPECT_FALSE(ExportSkinAsDds(draft, nullptr));
+        EXPECT_EQ(ExportSkinAsDds(draft, nullptr).Why, u"File too large");
     }
     EXPECT_EQ(GetCopy(), "old");
     EXPECT_FALSE(IsSkinDraft(*Installation->GetUserFolder()->GetFidByPath(u"Skins\\Red.zip")));

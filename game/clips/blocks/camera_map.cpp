@@ -71,16 +71,17 @@ void CGameCtnMediaBlockFxCameraMap::ReloadFile()
     ImageFile = fid ? &packs->GetPackDescForFid(*fid) : nullptr;
 }
 
-bool CGameCtnMediaBlockFxCameraMap::StorePicture(const CPlugFileImg& picture, const SCameraDesc& camera)
+SResult CGameCtnMediaBlockFxCameraMap::StorePicture(const CPlugFileImg& picture, const SCameraDesc& camera)
 {
     constexpr u32 kQuality = 100;
     const std::vector<u8> bytes = EncodeImage(EImageCodec::Png, picture, kQuality);
     CSystemFid* const fid = bytes.empty() ? nullptr : ChooseOwnOrNewFile();
-    if (!fid || !fid->WriteContent(bytes)) return false;
+    if (!fid) return { u"There is no file for the picture" };
+    if (SResult written = fid->WriteContent(bytes); !written) return written;
     Camera = camera;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     ImageFile = m_TakenPicture = packs ? &GetPackDescAndRemoveUrl(*packs, *fid) : nullptr;
-    return true;
+    return {};
 }
 
 void CGameCtnMediaBlockFxCameraMap::OnInstall()

@@ -15,7 +15,7 @@ class CGameCtnMediaBlockFxCameraMap : public CGameCtnMediaBlockRange<> {
     // Saves a picture for this block. If FileName still names the last picture that the block has taken, this file is
     // overwritten. Otherwise the picture gets a new file, because other clips may show the existing ones. The new
     // picture is seen after the next Install.
-    bool StorePicture(const CPlugFileImg& picture, const SCameraDesc& camera);
+    SResult StorePicture(const CPlugFileImg& picture, const SCameraDesc& camera);
 
     CFastStringInt FileName = u"CameraMap0"; // with or without the ending .png
     CMwNodRef<CSystemPackDesc> ImageFile;

@@ -79,12 +79,13 @@ CMwRoutineOf<std::optional<SChosenFile>> ChooseImportFile(CMwNodRef<CGameDialogs
 
 // Writes a scrambled copy of the music file `from`, because the format of the game's musics requires it. An older file
 // at `to` stays until the new one is complete.
-bool ScrambleFile(const CFastStringInt& from, const CFastStringInt& to)
+SResult ScrambleFile(const CFastStringInt& from, const CFastStringInt& to)
 {
     // The pass phrase is no secret: every program that reads such files has to know it.
     constexpr std::string_view kPassPhrase = "Gusty,plum5k!";
     CSystemFile source(from, CSystemFile::Reads);
-    if (!source.IsOpen() || !CreateDirectoryRecursive(to)) return false;
+    if (!source.IsOpen()) return source.Close();
+    if (SResult folder = CreateDirectoryRecursive(to); !folder) return folder;
     CSystemFile target(to, CSystemFile::Replaces);
     CClassicBufferCrypted scrambled(CClassicBufferCrypted::Scrambled);
     bool isDone = target.IsOpen() && scrambled.OpenContainerWrite(target, true, kPassPhrase);
@@ -96,7 +97,7 @@ bool ScrambleFile(const CFastStringInt& from, const CFastStringInt& to)
     }
     isDone = scrambled.Close() && isDone;
     if (!isDone) target.DiscardWrites();
-    return target.Close() && isDone;
+    return target.Close();
 }
 
 // Pictures.
@@ -147,10 +148,10 @@ CMwRoutineOf<std::optional<u32>> ImportMusicFile(CGameCtnApp& app)
     const std::optional<SChosenFile> file = co_await ChooseImportFile(app.BasicDialogs, kMusic);
     if (!file) co_return std::nullopt;
     CFastStringInt error;
-    const bool isWritten = ScrambleFile(file->Source, file->Target->GetFullFileName());
-    if (isWritten) file->Target->UnlinkNod(); // so that the next load reads the new content
-    if (!isWritten || !AddMusic(app, { .File = *file->Target, .SucceedsIfListed = true }, &error)) {
-        co_await ShowMessage(app.BasicDialogs, Translated(u"Failed to convert music"));
+    const SResult written = ScrambleFile(file->Source, file->Target->GetFullFileName());
+    if (written) file->Target->UnlinkNod(); // so that the next load reads the new content
+    if (!written || !AddMusic(app, { .File = *file->Target, .SucceedsIfListed = true }, &error)) {
+        co_await ShowMessage(app.BasicDialogs, Translated(u"Failed to convert music", written.Why));
         co_return std::nullopt;
     }
     const auto& musics = app.MusicFids.Get();

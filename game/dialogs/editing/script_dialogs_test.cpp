@@ -151,7 +151,7 @@ TEST_F(ScriptDialogs, SavingConvertsOldScriptsToUtf8)
         const CFullDisk full(8);
         Press(Menus->SystemDialogs, "ButtonOk");
     }
-    EXPECT_EQ(GetMessage(), u"Error: script not saved.");
+    EXPECT_EQ(GetMessage(), u"Error: script not saved.\nFile too large");
     EXPECT_EQ(GetShown(Menus->SystemDialogs), "FrameDialogEditScript");
     EXPECT_EQ(Disk.Read("user/Scripts/Bb.Script.txt"), kB);
     Press(Menus->SystemDialogs, "ButtonOk");

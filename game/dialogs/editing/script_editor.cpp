@@ -28,6 +28,7 @@ struct SEditedFile {
     CMwNodRef<CSystemFid> Fid;                  // null while the script has no file
     CMwNodRef<CPlugFileTextScript> Script = {}; // as last read or written; null for an include without a readable file
     CFastStringInt Text = {}, Edited = {};      // the text as last read or written, and with the player's changes
+    SResult Written = {};                       // whether the last changes reached the file
     bool IsChanged() const { return Script && Edited != Text; }
     void Take(const CFastString& text)
     {
@@ -386,7 +387,8 @@ void CScriptEditorDialog::WriteChanges()
         const bool isLocked = file.Fid && IsReadOnly(file);
         const CFastString former = file.Script->Text;
         if (!isLocked) file.Script->Text = ToUtf8(file.Edited);
-        if (isLocked || (file.Fid && !CSystemArchiveNod::SaveNodToFid(*file.Fid, *file.Script)))
+        file.Written = !isLocked && file.Fid ? CSystemArchiveNod::SaveNodToFid(*file.Fid, *file.Script) : SResult();
+        if (isLocked || !file.Written)
             file.Script->Text = former;
         else
             file.Text = file.Edited;
@@ -488,9 +490,9 @@ bool CScriptEditorDialog::Compile(bool tellsSuccess)
 void CScriptEditorDialog::Accept()
 {
     if (!Compile(false)) return;
-    const bool isLost =
-        std::ranges::any_of(m_Files, [&](const SEditedFile& file) { return file.IsChanged() && !IsReadOnly(file); });
-    if (isLost) return ShowText(Translated(u"Error: script not saved."));
+    const auto lost =
+        std::ranges::find_if(m_Files, [&](const SEditedFile& file) { return file.IsChanged() && !IsReadOnly(file); });
+    if (lost != m_Files.end()) return ShowText(Translated(u"Error: script not saved.", lost->Written.Why));
     const bool isForFile = !m_Files[0].Fid && !m_Main.ProposedName.empty();
     if (isForFile) return void(m_Saving.Start(SaveAndClose(this, &Menus)));
     Close(CDialogLayer::kOk);

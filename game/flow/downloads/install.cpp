@@ -24,19 +24,20 @@ static CFastStringInt MakeSingleName(std::u16string_view text)
     return IsSingleName(name) ? name : u"_";
 }
 
-enum class EMove { Done, Declined, Failed };
-
-static CMwRoutineOf<EMove> MoveTo(CGameCtnApp& app, CMwNodRef<CSystemFid> file, CMwNodRef<CSystemFid> target)
+// Returns nothing if the player keeps the former file.
+static CMwRoutineOf<std::optional<SResult>> MoveTo(CGameCtnApp& app, CMwNodRef<CSystemFid> file,
+                                                   CMwNodRef<CSystemFid> target)
 {
     // If a link on the disk makes the paths of `file` and `target` lead to the same file, there is nothing to move.
-    if (IsSameFile(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Done;
+    if (IsSameFile(file->GetFullFileName(), target->GetFullFileName())) co_return SResult();
     if (target->Exists() && !co_await AskToOverwrite(app.BasicDialogs, target->GetFullFileName()))
-        co_return EMove::Declined;
+        co_return std::nullopt;
     target->UnlinkNod(); // forgets the former content, so that the next use of the file loads the new one
-    if (!MoveFileEnsuringFolder(file->GetFullFileName(), target->GetFullFileName())) co_return EMove::Failed;
+    const SResult moved = MoveFileEnsuringFolder(file->GetFullFileName(), target->GetFullFileName());
+    if (!moved) co_return moved;
     target->ForgetIncomplete();
     DeleteFileAndRemoveFid(*file);
-    co_return EMove::Done;
+    co_return SResult();
 }
 
 // Installing maps.
@@ -64,17 +65,17 @@ static CMwNodRef<CSystemFid> FindPlace(const SDownloadedMap& download)
 CMwRoutineOf<bool> InstallDownloadedMap(CGameCtnApp& app, SDownloadedMap map)
 {
     const CMwNodRef<CSystemFid> target = FindPlace(map);
-    CFastStringInt error = u"Invalid file format";
+    CFastStringInt error = Translated(u"Invalid file format");
     if (target) {
-        const EMove move = co_await MoveTo(app, map.File, target);
-        if (move == EMove::Declined) co_return false;
-        if (move == EMove::Failed)
-            error = u"Could not save the map!";
+        const std::optional<SResult> moved = co_await MoveTo(app, map.File, target);
+        if (!moved) co_return false;
+        if (!*moved)
+            error = Translated(u"Could not save the map!", moved->Why);
         else if (GetChallengeInfoForFile(app, *target))
             error.clear();
     }
     if (!error.empty()) {
-        co_await ShowMessage(app.BasicDialogs, Translated(error));
+        co_await ShowMessage(app.BasicDialogs, error);
         co_return false;
     }
     if (map.AsksToPlay &&
@@ -110,16 +111,16 @@ CMwRoutineOf<bool> InstallDownloadedReplay(CGameCtnApp& app, CMwNodRef<CSystemFi
             target = UserFolders().FindFid(kDownloadedReplaysFolder, MakeSingleName(name) + u".Replay.Kvz", true);
         }
     }
-    CFastStringInt error = u"Invalid file format";
+    CFastStringInt error = Translated(u"Invalid file format");
     if (target) {
-        const EMove move = co_await MoveTo(app, file, target);
-        if (move == EMove::Declined) co_return false;
-        if (move == EMove::Done) {
+        const std::optional<SResult> moved = co_await MoveTo(app, file, target);
+        if (!moved) co_return false;
+        if (*moved) {
             ReplayRecordInfos().UpdateReplayInfos(std::array{ target.Get() });
             co_return true;
         }
-        error = u"Could not save the replay!";
+        error = Translated(u"Could not save the replay!", moved->Why);
     }
-    co_await ShowMessage(app.BasicDialogs, Translated(error));
+    co_await ShowMessage(app.BasicDialogs, error);
     co_return false;
 }

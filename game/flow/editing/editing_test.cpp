@@ -411,10 +411,17 @@ TEST_F(MapEditing, LooksThatOtherBlocksUseAreNotReplaced)
 TEST_F(MapEditing, ScriptsSaveTheMapWhereTheyWant)
 {
     OpenEditor();
-    GetEditor().ScriptSave = { u"Mine", u"Cup\\" };
-    Statuses = { 27 };
-    Frames(5);
-    EXPECT_FALSE(Environment.Files.Disk.Read("user/Maps/Cup/Mine.Map.Kvz").empty());
+    const auto save = [&] {
+        GetEditor().ScriptSave = { u"Mine", u"Cup\\" };
+        Statuses = { 27 };
+        Frames(5);
+        return Environment.Files.Disk.Read("user/Maps/Cup/Mine.Map.Kvz");
+    };
+    const std::string saved = save();
+    EXPECT_FALSE(saved.empty());
+    const CFullDisk disk(100);
+    EXPECT_EQ(save(), saved);
+    EXPECT_EQ(TakeMessage(*Game->BasicDialogs), "Could not save the map!\nFile too large");
 }
 
 TEST_F(MapEditing, AMapIsTriedInAModeOfItsUsersChoice)

@@ -74,7 +74,7 @@ FEditorTask SaveFromScript(CGameCtnApp& app)
     const CGameCtnEditorCommon* const editor = GetMapEditor(app);
     if (!editor) co_return EAfterTask::GoOn;
     const SMapSave save{ .Name = editor->ScriptSave.Name, .Folder = editor->ScriptSave.Folder, .IsSilent = true };
-    if (!co_await SaveChallenge(app, app.GetChallenge(), save)) co_await Tell(app, u"Could not save the map!");
+    co_await SaveChallenge(app, app.GetChallenge(), save);
     co_return EAfterTask::GoOn;
 }
 

@@ -181,7 +181,8 @@ CMwRoutine CShadowRun::LightTitle(FTitle title)
     CSystemFid* const target = user.GetOrCreateFolderByPath(u"LightmapsCopy\\").GetOrCreateFidByPath(name);
     CPlugFileZip zip;
     if (!target) co_return;
-    if (!zip.OpenForWriting(*target)) co_return Report(*target, u"Could not write");
+    if (const SResult opened = zip.OpenForWriting(*target); !opened)
+        co_return Report(*target, u"Could not write : " + opened.Why);
     u32 done = 0;
     for (const FMapInfo& map : maps) {
         Log(Format("%4u/%4u (%u computed)", ++done, u32(maps.size()), m_Computed));
@@ -190,7 +191,8 @@ CMwRoutine CShadowRun::LightTitle(FTitle title)
         if (stored && !zip.AddFile(*stored, u"LightmapsCache\\" + stored->FileName))
             Report(*file, u"Could not copy: " + stored->FileName);
     }
-    if (!zip.CloseWriting()) co_return Report(*target, u"Could not write");
+    if (const SResult written = zip.CloseWriting(); !written)
+        co_return Report(*target, u"Could not write : " + written.Why);
     PublishFileForUpdater(*target, { .Name = name, .Group = title->GetTitleId() },
                           user.GetOrCreateFolderByPath(u"UpdaterRoot\\"));
 }

@@ -933,7 +933,7 @@ TEST_F(PackEditor, SavesTheTitleBeforeTheNextPackIsBegun)
         const CFullDisk disk(0);
         for (int i = 0; i < 5; ++i) Step();
     }
-    EXPECT_EQ(GetMessage(), "Error: couldn't update title description.");
+    EXPECT_EQ(GetMessage(), "Error: couldn't update title description.\nCould not save .xml : File too large");
     EXPECT_TRUE(Member<bool>(GetEditor(), "PackInfo_IsTitlePack")) << "it is still there";
     ASSERT_TRUE(Press("ButtonYes")); // "Retry"
     for (int i = 0; i < 5; ++i) Step();

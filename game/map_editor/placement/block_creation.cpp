@@ -158,11 +158,25 @@ bool RemoveOverlappedBlocks(CEditedMap& map, CGameCtnBlockInfo& model, const GmN
     return hasRemoved;
 }
 
+// Returns a number that is the same for equal blocks. Their skins and properties do not count.
+static u64 HashBlock(const CGameCtnBlock& block)
+{
+    const CGameCtnBlock::SFlags& flags = block.Flags;
+    const u64 values[] = { reinterpret_cast<u64>(block.BlockInfo.Get()),
+                           GetCellKey(block.Coord),
+                           u64(block.Dir),
+                           flags.MobilIndex,
+                           flags.MobilVariantIndex,
+                           flags.VariantIndex,
+                           flags.IsGround };
+    return std::hash<std::string_view>()({ reinterpret_cast<const char*>(values), sizeof(values) });
+}
+
 void CEditedMap::OnBlockPlacedOrRemoved(const CGameCtnBlock& block, bool isPlaced)
 {
     UpdateStock(*this, block, isPlaced);
     Memo = {};
-    Changes.Blocks = true;
+    if (!block.IsClip()) Changes.Blocks += isPlaced ? HashBlock(block) : 0 - HashBlock(block);
     Changes.Waypoints |= IsWaypoint(block);
     Changes.Bases |= block.IsConductorOrGenerator();
 }

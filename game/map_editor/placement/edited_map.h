@@ -73,9 +73,10 @@ public:
     CGameCtnBlock* PlaceBlockRaw(CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin, const CGameCtnBlock::SPlace& place,
                                  bool withPillars);
     bool RemoveBlockRaw(CGameCtnBlock& block, bool fixesNeighbours, bool withPillarsBelow);
-    // called for each block that is placed or removed; for clips and ground, some calls are missing
+    // called for each block that is placed or removed; for clips, and for ground that undo changes, some calls are
+    // missing
     void OnBlockPlacedOrRemoved(const CGameCtnBlock& block, bool isPlaced);
-    bool Sweep(ESweep what, const std::vector<GmNat3>& selected); // returns whether anything was removed
+    bool Sweep(ESweep what, const std::vector<GmNat3>& selected); // returns whether the map has changed
 
     const CMwNodRef<CGameCtnChallenge>& Challenge; // the map of the editor, null if it has none
     const CMwNodLink<CGameScene>& GameScene;       // the scene of the editor, null if it has none
@@ -89,8 +90,20 @@ public:
 
     // What has changed since the last call of CGameCtnEditorCommon::OnMapModified, which shows the changes.
     struct SChanges {
-        bool Blocks = false, Waypoints = false, Bases = false, Ground = false, OffZone = false;
+        // The hashes of all placed blocks, minus those of all removed ones. So this is 0 again when the same blocks
+        // stand on the map as before. Clips do not count, because they follow from the other blocks.
+        u64 Blocks = 0;
+        u32 Others = 0; // how often something beside the blocks has changed, such as items, lanes or skins
+        bool Waypoints = false, Bases = false, Ground = false, OffZone = false;
     } Changes;
+    // Returns whether the map differs from what it was when `before` was copied from `Changes` or, without `before`,
+    // when the last changes were shown. It need not differ after blocks were placed and removed: for example, a block
+    // that had to make way for new ground may have come back with its own ground.
+    bool HasChanged(const SChanges& before) const
+    {
+        return Changes.Blocks != before.Blocks || Changes.Others != before.Others || Changes.OffZone != before.OffZone;
+    }
+    bool HasChanged() const { return HasChanged(SChanges()); }
     SMwBoundMethod<void, std::u16string_view, bool> OnMessage; // shows a message to the user
     void ShowMessage(std::u16string_view text, bool needsTranslation = true) const
     {
@@ -125,7 +138,6 @@ public:
 
     CellKeys* CellsLosingItemsAndLanes = nullptr;                          // see CBlockLeftoversRemoval
     std::vector<std::shared_ptr<const SMapExtrasChange>> MapExtrasChanges; // for the next undo step: CMapExtrasRecorder
-    bool IsRecordingMapExtras = false;       // a CMapExtrasRecorder, or undo, is under way
-    u32 ShownRoadHintCount = 0;              // how often the user was told how to draw a road
-    bool WasWarnedOfExtraGenerators = false; // the user was told that a base has several generators: see CMapBases
+    bool IsRecordingMapExtras = false; // a CMapExtrasRecorder, or undo, is under way
+    u32 ShownRoadHintCount = 0;        // how often the user was told how to draw a road
 };

@@ -66,6 +66,7 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CEditedMap& map, CGameCtnObjectInfo&
     }
     CGameCtnAnchoredObject* const item = grid.CreateItem(model, at);
     if (!item) return nullptr;
+    ++map.Changes.Others;
     item->RelativeOrAbsolutePosition += place.Position - item->GetPosition();
     if (linked) CGameCtnAnchoredObject::Link(*item, *linked);
     if (linksToNeighbours) LinkToNeighbours(*map.Challenge, *item, linked);
@@ -123,6 +124,7 @@ static u32 RemoveItems(CEditedMap& map, auto isMeant, std::unordered_set<const C
     if (std::ranges::none_of(items, [&](const auto& item) { return isMeant(*item); })) return 0;
     std::optional<CMapExtrasRecorder> change; // created only if the map has ways for characters, to save time
     if (HasWays(*map.Challenge)) change.emplace(map);
+    ++map.Changes.Others;
     const CBodyPathKeeper ways(*map.Challenge);
     return u32(std::erase_if(items, [&](const CMwNodRef<CGameCtnAnchoredObject>& item) {
         if (!isMeant(*item)) return false;

@@ -175,6 +175,7 @@ bool CMacroblockPlacer::PlacePart(const SPart& part) const
                                                           .Editable = m_Edited.IsPuzzleOrSimple() },
                                                         false, false);
     if (!placed) return false;
+    m_Edited.Changes.Others += block.WaypointProperty || block.CharPhyProperty;
     if (block.WaypointProperty) placed->WaypointSpecialProperty = CloneNodViaArchive(*block.WaypointProperty);
     if (block.CharPhyProperty) {
         placed->CharPhySpecialProperty = CloneNodViaArchive(*block.CharPhyProperty);
@@ -189,6 +190,7 @@ void CMacroblockPlacer::ApplySkins() const
         CGameCtnBlock* const block = m_Grid.GetBlockAt(GetCell(coord));
         if (!block || block->IsTerrain() || !skin) continue;
         block->Skin = CloneNodViaArchive(*skin);
+        ++m_Edited.Changes.Others;
         m_Grid.Scene.QueueBlockToRebuild(block);
     }
 }
@@ -197,7 +199,9 @@ void CMacroblockPlacer::ApplyEventCards() const
 {
     for (const auto& [eventCards, coord] : m_Macroblock.UnitIdentifierLists) {
         const CGameCtnBlockUnit* const unit = m_Grid.GetBlockUnitAt(GetCell(coord));
-        if (unit) unit->Block->SetIdentifierList(unit->Block->FindUnitByOffset(unit->Offset), eventCards);
+        if (!unit) continue;
+        unit->Block->SetIdentifierList(unit->Block->FindUnitByOffset(unit->Offset), eventCards);
+        ++m_Edited.Changes.Others;
     }
 }
 

@@ -14,51 +14,44 @@
 
 #include <algorithm>
 
-static bool ClearDecals(CEditedMap& map)
+static void ClearDecals(CEditedMap& map)
 {
-    const bool hasDecals = !std::exchange(map.Challenge->DecalsData, {}).empty();
+    const CMapExtrasRecorder decals(map);
+    map.Challenge->DecalsData.clear();
     CGameScene* const scene = map.GameScene.Get();
-    if (!scene || !scene->Stage || !scene->Stage->Decals) return hasDecals;
+    if (!scene || !scene->Stage || !scene->Stage->Decals) return;
     scene->Stage->Decals->ClearBitmapDecals();
     scene->ChallengeDecals_Models.clear();
     if (auto* const manager = scene->GetScene()->GetManager<CSceneDecalsManager>()) manager->DrawSync();
-    return hasDecals;
 }
 
 // In the puzzle and the simple editor, only the blocks go that the user has placed.
-static bool RemoveOwnBlocks(CEditedMap& map)
+static void RemoveOwnBlocks(CEditedMap& map)
 {
     std::vector<CMwNodRef<CGameCtnBlock>> blocks;
     std::ranges::copy_if(map.Challenge->Blocks, std::back_inserter(blocks),
                          [](const auto& block) { return IsFromStock(*block); });
-    bool hasRemoved = false;
     const CBlockLeftoversRemoval together(map);
-    for (const auto& block : blocks) hasRemoved |= GetGrid(map).HasBlock(*block) && map.RemoveBlock(*block, false);
-    return hasRemoved;
+    for (const auto& block : blocks) map.RemoveBlock(*block, false);
 }
 
-static bool SweepBlocks(CEditedMap& map)
+static void SweepBlocks(CEditedMap& map)
 {
     if (map.IsPuzzleOrSimple()) return RemoveOwnBlocks(map);
-    bool hasRemoved = false;
-    {
-        const CMapExtrasRecorder decals(map);
-        hasRemoved = ClearDecals(map);
-    }
+    ClearDecals(map);
     {
         const CBlockLeftoversRemoval together(map);
         const CMapGrid::CBlockRemovalBatch removals(GetGrid(map));
         const auto blocks = map.Challenge->Blocks;
         for (size_t i = blocks.size(); i-- > 0;)
-            if (!blocks[i]->IsTerrain()) hasRemoved |= map.RemoveBlockRaw(*blocks[i], false, false);
+            if (!blocks[i]->IsTerrain()) map.RemoveBlockRaw(*blocks[i], false, false);
     }
     FixTransitions(map);
-    return hasRemoved;
 }
 
-static bool SweepTerrain(CEditedMap& map)
+static void SweepTerrain(CEditedMap& map)
 {
-    if (IsOriginalGroundFixed(map)) return false;
+    if (IsOriginalGroundFixed(map)) return;
     const CGameCtnCollection& collection = *map.Challenge->Collection;
     const CMapGrid& grid = GetGrid(map);
     const CMwNodRef<CGameCtnZoneGenealogy> flat = new CGameCtnZoneGenealogy;
@@ -70,21 +63,20 @@ static bool SweepTerrain(CEditedMap& map)
             flat->BaseHeight = column->BaseHeight;
             targets.emplace(std::pair(x, z), flat);
         }
-    if (targets.empty() || !collection.DefaultZoneVoidFrontier) return false;
+    if (targets.empty() || !collection.DefaultZoneVoidFrontier) return;
     flat->AddZone(*collection.DefaultZoneVoidFrontier);
     flat->SetCurrentZone(collection.DefaultZone.Get(), 0, kNorth);
     const CReplacedBlocksRestorer replaced(map);
-    if (!ApplyTerrainTargets(map, targets)) return false;
+    ApplyTerrainTargets(map, targets);
     FixTransitions(map);
-    return true;
 }
 
-static bool SweepOffZone(CEditedMap& map)
+static void SweepOffZone(CEditedMap& map)
 {
     auto& boxes = map.Challenge->OutOfZoneVolume.Boxes;
-    if (boxes.empty() || map.IsPuzzleOrSimple()) return false; // users of limited editors cannot change the off-zone
+    if (boxes.empty() || map.IsPuzzleOrSimple()) return; // users of limited editors cannot change the off-zone
     boxes.clear();
-    return map.Changes.OffZone = true;
+    map.Changes.OffZone = true;
 }
 
 // Emptying the selected cells.
@@ -123,12 +115,12 @@ CMwNodRef<CGameCtnAutoTerrain> MakeAutoTerrain(const CGameCtnZoneGenealogy& colu
     return terrain;
 }
 
-static bool RemoveOffZoneInCells(CEditedMap& map, std::span<const GmNat3> cells)
+static void RemoveOffZoneInCells(CEditedMap& map, std::span<const GmNat3> cells)
 {
     SGameCtnBoxVolume& volume = map.Challenge->OutOfZoneVolume;
     const GmNat3 &size = map.Challenge->Size, steps = volume.Steps;
     SGameCtnBoxVolume::SGrid marks = volume.Rasterize({}, { size.x - 1, size.y - 1, size.z - 1 });
-    if (volume.Boxes.empty() || marks.Bytes.empty()) return false;
+    if (volume.Boxes.empty() || marks.Bytes.empty()) return;
     bool hasChanged = false;
     for (const GmNat3& cell : cells) {
         if (!GetGrid(map).IsInSize(cell)) continue;
@@ -138,18 +130,17 @@ static bool RemoveOffZoneInCells(CEditedMap& map, std::span<const GmNat3> cells)
                 for (u32 z = 0; z < steps.z; ++z)
                     hasChanged |= std::exchange(marks.At(min.x + x, min.y + y, min.z + z), u8(0)) != 0;
     }
-    if (!hasChanged) return false;
+    if (!hasChanged) return;
     volume.ExtractBoxes(std::move(marks), steps, {});
-    return map.Changes.OffZone = true;
+    map.Changes.OffZone = true;
 }
 
-static bool SweepSelection(CEditedMap& map, const std::vector<GmNat3>& cells)
+static void SweepSelection(CEditedMap& map, const std::vector<GmNat3>& cells)
 {
     CMapGrid& grid = GetGrid(map);
     const bool hasTerrain = !IsOriginalGroundFixed(map) &&
                             std::ranges::any_of(cells, [&](const GmNat3& cell) { return grid.HasGroundSurface(cell); });
     const CMwNodRef<CGameCtnZoneGenealogy> ground = hasTerrain ? GetCommonGround(grid, cells) : nullptr;
-    bool hasChanged = false;
     {
         const CBlockLeftoversRemoval together(map);
         const CMapGrid::CBlockRemovalBatch removals(grid);
@@ -159,39 +150,27 @@ static bool SweepSelection(CEditedMap& map, const std::vector<GmNat3>& cells)
                 for (u32 i = 0; i < kMaxSharing; ++i) {
                     CGameCtnBlock* const block = grid.GetBlockAt(cell);
                     if (!block || block->IsTerrain() || !map.RemoveBlock(*block, false)) break;
-                    hasChanged = true;
                 }
     }
-    hasChanged |= !map.IsPuzzleOrSimple() && RemoveOffZoneInCells(map, cells);
+    if (!map.IsPuzzleOrSimple()) RemoveOffZoneInCells(map, cells);
     const auto isRaised = [&](const GmNat3& cell) {
         const CGameCtnZoneGenealogy* const column = grid.GetTerrainCell(cell);
         return column && !IsSameGenealogy(*column, *ground);
     };
     if (ground && std::ranges::any_of(cells, isRaised)) {
-        hasChanged |= TerraformCells(map, cells, *ground);
+        TerraformCells(map, cells, *ground);
         FixTransitions(map);
     }
-    return hasChanged;
 }
 
 bool CEditedMap::Sweep(ESweep what, const std::vector<GmNat3>& selected)
 {
-    switch (what) {
-    case ESweep::Blocks:
-        return SweepBlocks(*this);
-    case ESweep::Terrain:
-        return SweepTerrain(*this);
-    case ESweep::OffZone:
-        return SweepOffZone(*this);
-    case ESweep::Objects:
-        return !IsPuzzleOrSimple() && RemoveAllItems(*this) > 0;
-    case ESweep::Selection:
-        return SweepSelection(*this, selected);
-    case ESweep::All:
-        break;
-    }
-    bool hasChanged = false;
-    for (const ESweep each : { ESweep::Blocks, ESweep::Terrain, ESweep::OffZone, ESweep::Objects })
-        hasChanged |= Sweep(each, selected);
-    return hasChanged;
+    const SChanges before = Changes;
+    const auto isMeant = [=](ESweep part) { return what == part || what == ESweep::All; };
+    if (isMeant(ESweep::Blocks)) SweepBlocks(*this);
+    if (isMeant(ESweep::Terrain)) SweepTerrain(*this);
+    if (isMeant(ESweep::OffZone)) SweepOffZone(*this);
+    if (isMeant(ESweep::Objects) && !IsPuzzleOrSimple()) RemoveAllItems(*this);
+    if (what == ESweep::Selection) SweepSelection(*this, selected);
+    return HasChanged(before);
 }

@@ -107,6 +107,7 @@ bool ApplyTerrainTargets(CEditedMap& map, const TerrainTargets& targets)
             CGameCtnBlock* const block = grid.GetTerrainBlockAt(change.Column.x, change.Column.z);
             if (!block) continue;
             MarkCellsBeforeRemoval(map, *block);
+            map.OnBlockPlacedOrRemoved(*block, false);
             former.push_back(block);
         }
         grid.RemoveBlocks(former);
@@ -344,8 +345,10 @@ static STerrainResult ShapeRect(CEditedMap& map, const GmNat3& start, const SCol
 {
     const auto targets = SearchTerrainRect(map, start, rect, wishes);
     const bool isOther = ChangesGround(GetGrid(map), targets);
-    const bool hasChanged = isOther && ApplyColumnGenealogies(map, targets, noDestruction);
+    const CEditedMap::SChanges before = map.Changes;
+    if (isOther) ApplyColumnGenealogies(map, targets, noDestruction);
     FixTransitions(map);
+    const bool hasChanged = map.HasChanged(before);
     return { hasChanged, hasChanged || (targets && !isOther) };
 }
 

@@ -137,7 +137,8 @@ static void ReplayReplaceQueue(CEditedMap& map)
         const bool isSame =
             check.IsGround == former->Flags.IsGround && check.VariantIndex == former->Flags.VariantIndex;
         if (variant && variant->VariantFlags.AutoChangeVariantOff && !isSame) continue;
-        CGameCtnBlock* const block = map.PlaceBlock(*former->BlockInfo, cell, former->Dir, true);
+        CGameCtnBlock* const block = map.PlaceBlock(*former->BlockInfo, cell, former->Dir, true,
+                                                    isSame ? former->Flags.MobilVariantIndex : CGameCtnBlock::kNone);
         if (!block) continue;
         block->CopySkinAndPropertiesFrom(*former);
         block->Flags.Editable = former->Flags.Editable;

@@ -74,11 +74,13 @@ bool CPluginBuilding::Prepare(CGameCtnBlockInfo* model)
     return true;
 }
 
-bool CPluginBuilding::Report(bool hasChanged)
+bool CPluginBuilding::Report(bool isDone)
 {
-    HasChangedSinceUndoStep |= hasChanged;
-    if (hasChanged) m_Editor->OnMapModified();
-    return hasChanged;
+    if (m_Editor->Map.HasChanged()) {
+        HasChangedSinceUndoStep = true;
+        m_Editor->OnMapModified();
+    }
+    return isDone;
 }
 
 // Blocks.
@@ -162,9 +164,7 @@ bool CPluginBuilding::PlaceTerrainBlocks(CGameCtnBlockInfo* model, GmInt3 start,
     if (!CanPlaceTerrainBlocks(model, start, end)) return false;
     const SBox box = *GetBoxRaisedIntoMap(start, end);
     const CPreviewHider withoutPreview(*m_Editor);
-    const STerrainResult result = ::PlaceTerrainBlocks(m_Editor->Map, *model, box.Start, box.End, noDestruction);
-    Report(result.HasChanged);
-    return result.IsAsWanted;
+    return Report(::PlaceTerrainBlocks(m_Editor->Map, *model, box.Start, box.End, noDestruction).IsAsWanted);
 }
 
 bool CPluginBuilding::RemoveTerrainBlocks(GmInt3 start, GmInt3 end)
@@ -172,9 +172,7 @@ bool CPluginBuilding::RemoveTerrainBlocks(GmInt3 start, GmInt3 end)
     const std::optional<SBox> box = GetBoxRaisedIntoMap(start, end);
     if (!box || !CanRemoveTerrainBlocks(m_Editor->Map, box->Start, box->End)) return false;
     const CPreviewHider withoutPreview(*m_Editor);
-    const STerrainResult result = ::RemoveTerrainBlocks(m_Editor->Map, box->Start, box->End);
-    Report(result.HasChanged);
-    return result.IsAsWanted;
+    return Report(::RemoveTerrainBlocks(m_Editor->Map, box->Start, box->End).IsAsWanted);
 }
 
 // Macroblocks.

@@ -28,9 +28,9 @@ private:
     // finds the ground that blocks of this model need, before the first is placed; returns false if there is no model,
     // or no map
     bool Prepare(CGameCtnBlockInfo* model);
-    // if `hasChanged`, sets HasChangedSinceUndoStep, and tells the editor that the map was modified; returns
-    // `hasChanged`
-    bool Report(bool hasChanged);
+    // If a call of the script has changed the map, sets HasChangedSinceUndoStep, and tells the editor that the map was
+    // modified. Returns `isDone`.
+    bool Report(bool isDone);
 
     template <bool noDestruction>
     bool CanPlaceBlock(CGameCtnBlockInfo* model, GmInt3 coord, ECardinalDir dir, bool& onGround, u32& variant);

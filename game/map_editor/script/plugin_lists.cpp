@@ -5,6 +5,7 @@
 #include "game/map/blocks/waypoint_special_property.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
+#include "game/map/grid/map_grid.h"
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/placement/macroblocks.h"
@@ -86,12 +87,10 @@ void CListsForPluginScript::BeginRun(CGameCtnEditorPluginScriptHandler::FEvents 
 {
     PendingEvents = std::move(events);
     const CGameCtnChallenge* const map = m_Editor ? m_Editor->Challenge.Get() : nullptr;
-    if (!map) return;
-    const bool haveBlocksChanged = m_UsesBlocks && (Blocks != map->Blocks || m_KnownBlocks.size() != Blocks.size());
-    if (haveBlocksChanged) {
-        Blocks = m_KnownBlocks = map->Blocks;
-        m_BlockPlaces.clear();
-    }
+    if (!map || !map->Grid) return;
+    const bool haveBlocksChanged = m_UsesBlocks && Blocks != map->Blocks;
+    if (haveBlocksChanged) Blocks = map->Blocks;
+    if (haveBlocksChanged || m_KnownBlocks.size() != m_UpdatedCount) UpdateKnownBlocks(*map->Grid);
     if (m_UsesAnchorData && (haveBlocksChanged || m_AllItems != map->AnchoredObjects)) RefreshAnchorData(*map);
     if (!m_UsesCustomSelection) return;
     const GmColor& color = m_Editor->CustomSelectionColor;
@@ -131,12 +130,27 @@ void CListsForPluginScript::ClearCustomSelection()
     if (m_Editor->Challenge && m_Editor->Challenge->Grid) ::ShowCustomSelection(*m_Editor);
 }
 
+void CListsForPluginScript::UpdateKnownBlocks(const CMapGrid& grid)
+{
+    m_BlockPlaces.clear();
+    for (u32 i = 0; i < m_KnownBlocks.size(); ++i) {
+        CMwNodRef<CGameCtnBlock>& block = m_KnownBlocks[i];
+        if (!block) continue;
+        if (!grid.HasBlock(*block)) {
+            const auto [x, y, z] = block->Coord;
+            CGameCtnBlock* const now = block->IsTerrain() ? grid.GetTerrainBlockAt(x, z) : grid.GetBlockAt({ x, y, z });
+            const bool isNext = now && now->BlockInfo == block->BlockInfo && now->Coord == block->Coord;
+            block = isNext ? now : nullptr;
+        }
+        if (block) m_BlockPlaces.emplace(block.Get(), i);
+    }
+    m_UpdatedCount = m_KnownBlocks.size();
+}
+
 bool CListsForPluginScript::FindBlockPath(CGameCtnBlock& block, SMwMemberPath* path)
 {
-    if (m_BlockPlaces.empty())
-        for (u32 i = 0; i < m_KnownBlocks.size(); ++i) m_BlockPlaces.emplace(m_KnownBlocks[i].Get(), i);
     const auto [place, isNew] = m_BlockPlaces.emplace(&block, u32(m_KnownBlocks.size()));
-    if (isNew) m_KnownBlocks.emplace_back(&block); // the block was placed after this run of the script began
+    if (isNew) m_KnownBlocks.emplace_back(&block);
     path->Push(s_KnownBlocks);
     path->PushIndex(place->second);
     return true;

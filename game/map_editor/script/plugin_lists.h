@@ -4,6 +4,8 @@
 
 #include <unordered_map>
 
+class CMapGrid;
+
 // Lists that a script reads, such as that of the map's blocks, as they were when the present run began, so that objects
 // stay valid while the script changes the map. Most lists are filled only for scripts that use them. The lists of
 // blocks and anchors are filled anew only when the map has changed.
@@ -21,6 +23,7 @@ private:
     bool Uses(std::initializer_list<std::string_view> members) const;
     void RefreshBlockModels();
     void RefreshAnchorData(const CGameCtnChallenge& map);
+    void UpdateKnownBlocks(const CMapGrid& grid);
     static const SMwMemberInfo s_KnownBlocks; // in no member table, so that no script sees it
 
     CFastBuffer<CMwNodRef<CGameCtnBlock>> Blocks;
@@ -35,9 +38,12 @@ private:
     const CScript& m_Script;
     const bool m_UsesAnchorData, m_UsesBlocks, m_UsesCustomSelection;
     CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> m_AllItems; // the items in AnchorData
-    // The blocks in `Blocks`, and then new blocks that this run of the script has used.
+    // The blocks that methods such as GetBlock have given to the script. The script knows each by its place in this
+    // list, so the places never change. When a run begins, removed blocks become null. But if a block of the same model
+    // stands in the same cell then, for example after an undo, it takes the place of the removed one.
     CFastBuffer<CMwNodRef<CGameCtnBlock>> m_KnownBlocks;
-    std::unordered_map<const CMwNod*, u32> m_BlockPlaces; // indices in m_KnownBlocks; FindBlockPath fills this map
+    size_t m_UpdatedCount = 0;                            // the size of m_KnownBlocks when UpdateKnownBlocks last ran
+    std::unordered_map<const CMwNod*, u32> m_BlockPlaces; // indices in m_KnownBlocks
 };
 
 bool IsPlaceableNonTerrain(const CGameCtnBlockInfo& model); // a block that users place, other than ground

@@ -564,6 +564,43 @@ TEST_F(EditorPlugins, GetBlockFindsABlockPlacedInTheSameFrame)
               1);
 }
 
+TEST_F(EditorPlugins, KeepTheirBlocksWhenOthersAreRemoved)
+{
+    for (const u32 x : { 4, 7, 10, 12 }) ASSERT_TRUE(Place(*Environment.House, { x, 2, x }));
+    EXPECT_EQ(Run(R"(
+        declare Removed <=> GetBlock(<4, 2, 4>);
+        declare Rebuilt <=> GetBlock(<7, 2, 7>);
+        declare Other <=> GetBlock(<10, 2, 10>);
+        declare House <=> Rebuilt.BlockModel;
+        declare Ok = RemoveBlock(<4, 2, 4>) && RemoveBlock(<7, 2, 7>);
+        Ok = Ok && PlaceBlock(House, <7, 2, 7>, @CardinalDirections::North);
+        yield;
+        if (Ok && Removed == Null && Rebuilt.Coord == <7, 2, 7> && Other.Coord == <10, 2, 10>)
+            CustomSelectionRGB = <1., 0., 0.>;)",
+                  2)
+                  .x,
+              1)
+        << Lines.Text;
+}
+
+TEST_F(EditorPlugins, PlacingARoadThatIsThereKeepsTheValidation)
+{
+    ASSERT_TRUE(Place(*Environment.Road, { 4, 2, 4 }));
+    Edit->OnMapModified();
+    Map->ChallengeParameters->MapType = u"Race";
+    Map->SetAuthorResult(1000, 0);
+    Edit->SelectBlockModel(Environment.Road.Get());
+    const auto place = [&](const char* cell) {
+        return Run("declare Ok = PlaceBlock(CursorBlockModel, " + std::string(cell) +
+                   ", @CardinalDirections::North); if (Ok) CustomSelectionRGB = <1., 0., 0.>;")
+            .x;
+    };
+    EXPECT_EQ(place("<4, 2, 4>"), 1);
+    EXPECT_TRUE(Map->IsValidated());
+    EXPECT_EQ(place("<8, 2, 8>"), 1);
+    EXPECT_FALSE(Map->IsValidated());
+}
+
 TEST_F(EditorPlugins, CanPlaceBlocksWhileIteratingOverThem)
 {
     Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;

@@ -64,10 +64,10 @@ static SResult SaveMacroblock(CGameCtnApp& app, CGameCtnMacroBlockInfo& macroblo
     // The id is not saved, because a file gets its id from its path.
     const CMwId name = std::exchange(macroblock.Ident.Id, {});
     SResult saved =
-        file ? CSystemArchiveNod::SaveNodToFid(*file, macroblock) : SResult{ u"No file can have this name." };
+        file ? CSystemArchiveNod::SaveNodToFid(*file, macroblock) : SResult{ u"No file can have this name" };
     macroblock.Ident.Id = name;
     const SGameCtnIdentifier ident{ CMwId(ToUtf8(path)), macroblock.Ident.Collection, macroblock.Ident.Author };
-    if (saved && !AddMacroblockToCatalog(app, *file, &ident)) return { u"It is not in the catalog." };
+    if (saved && !AddMacroblockToCatalog(app, *file, &ident)) return { u"It is not in the catalog" };
     return saved;
 }
 

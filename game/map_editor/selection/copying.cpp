@@ -266,17 +266,15 @@ bool CopySelection(CGameCtnEditorCommon& editor) { return Capture(editor, false)
 void CutSelection(CGameCtnEditorCommon& editor)
 {
     if (!Capture(editor, true)) return;
-    bool hasChanged = false;
     // Items, places for animations and traffic lanes are cut, too. In the puzzle and simple editors they stay, because
     // the user cannot have placed any.
     const bool isWholeMap = !editor.IsPuzzleOrSimple();
     const CSelectionCapture selection(editor);
+    const CEditedMap::SChanges before = editor.Map.Changes;
     if (isWholeMap) {
-        for (const CGameCtnAnchoredObject* item : selection.GetItems())
-            hasChanged |= RemoveAnchoredObject(editor.Map, item, false);
+        for (const CGameCtnAnchoredObject* item : selection.GetItems()) RemoveAnchoredObject(editor.Map, item, false);
         const CMapExtrasRecorder loose(editor.Map);
-        auto& spots = editor.Challenge->AnimSlots;
-        hasChanged |= std::erase_if(spots, [&](const auto& spot) { return selection.HasSpot(spot); }) > 0;
+        std::erase_if(editor.Challenge->AnimSlots, [&](const auto& spot) { return selection.HasSpot(spot); });
     }
     {
         // also removes the lanes on the ground of these cells, because the copy has them
@@ -284,11 +282,11 @@ void CutSelection(CGameCtnEditorCommon& editor)
         if (isWholeMap)
             for (const GmNat3& cell : editor.SelectedCoords)
                 editor.Map.CellsLosingItemsAndLanes->insert(GetCellKey(cell));
-        hasChanged |= editor.Map.Sweep(ESweep::Selection, editor.SelectedCoords);
+        editor.Map.Sweep(ESweep::Selection, editor.SelectedCoords);
     }
     editor.SelectedCoords.clear();
     OutlineSelectionOrPickableBlocks(editor);
-    if (hasChanged) editor.CommitChange();
+    if (editor.Map.HasChanged(before)) editor.CommitChange();
 }
 
 bool MirrorCopy(CGameCtnEditorCommon& editor)

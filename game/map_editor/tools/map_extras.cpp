@@ -262,5 +262,7 @@ CMapExtrasRecorder::~CMapExtrasRecorder()
     forgetSame(change.Before.Clips, change.After.Clips);
     forgetSame(change.Before.AnimSlots, change.After.AnimSlots);
     forgetSame(change.Before.Ways, change.After.Ways);
-    if (hasChanged) m_Map->MapExtrasChanges.push_back(std::make_shared<SMapExtrasChange>(std::move(change)));
+    if (!hasChanged) return;
+    m_Map->MapExtrasChanges.push_back(std::make_shared<SMapExtrasChange>(std::move(change)));
+    ++m_Map->Changes.Others;
 }

@@ -122,16 +122,16 @@ void StoreEventCardDeck(CGameCtnEditorCommon& editor, const CFastString& name, s
 
 void UpdateBases(CGameCtnEditorCommon& editor)
 {
-    editor.Map.WasWarnedOfExtraGenerators = false;
+    editor.WasWarnedOfExtraGenerators = false;
     UpdateBasesWarnOnce(editor);
 }
 
 void UpdateBasesWarnOnce(CGameCtnEditorCommon& editor)
 {
     const bool isWrong = GetGrid(editor.Map).Bases.UpdateAndFindExtraGenerator(*editor.Challenge);
-    if (isWrong && !editor.Map.WasWarnedOfExtraGenerators)
+    if (isWrong && !editor.WasWarnedOfExtraGenerators)
         editor.ShowMessage(u"Warning: some bases have more than one generator");
-    editor.Map.WasWarnedOfExtraGenerators = isWrong;
+    editor.WasWarnedOfExtraGenerators = isWrong;
 }
 
 // Taking pictures, without what belongs to the editor.

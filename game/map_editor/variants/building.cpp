@@ -16,8 +16,10 @@
 
 #include <algorithm>
 
+// Does nothing if the map is as before, for example because the same road was there already.
 void CEditRequest::CommitChange(ESound sound)
 {
+    if (!m_Editor.Map.HasChanged()) return;
     m_HasEdited = true;
     PlaySound(sound);
     m_Editor.CommitChange();
@@ -242,11 +244,11 @@ bool CEditRequest::DeleteBlock()
 }
 
 // Removes all blocks in the cell, because several may share it. Ground stays, and so do blocks that the user may not
-// remove.
+// remove. Clips go if no block needs them any more.
 bool CEditRequest::DeleteAllBlocksInCell()
 {
     const auto isThere = [&](const CMwNodRef<CGameCtnBlock>& block) {
-        return !block->IsTerrain() && std::ranges::any_of(block->BlockUnits, [&](const auto& unit) {
+        return !block->IsTerrain() && !block->IsClip() && std::ranges::any_of(block->BlockUnits, [&](const auto& unit) {
             return unit->GetAbsoluteCoord() == m_Cell;
         });
     };
@@ -256,5 +258,6 @@ bool CEditRequest::DeleteAllBlocksInCell()
     bool isDone = false;
     for (const auto& block : blocks)
         isDone |= !IsBlockFixed(m_Editor.Map, *block) && m_Editor.Map.RemoveBlockRaw(*block, false, false);
+    FixTransitions(m_Editor.Map);
     return isDone;
 }

@@ -175,6 +175,42 @@ TEST_F(MapBuilding, KeysDrawWhileTheyAreHeld)
     EXPECT_EQ(Count(*Environment.Road), 4u);
 }
 
+// A road that is placed where it stands already, and ground that comes back with its block: the map stays validated,
+// and no undo step is added.
+TEST_F(MapBuilding, WhatIsTheSameAfterwardsIsNoChange)
+{
+    Map->ChallengeParameters->MapType = u"Race";
+    GetEditor().SelectBlockModel(Environment.Road.Get());
+    Press(EMapAction::CursorUp);
+    Press(EMapAction::CursorPlace);
+    Map->SetAuthorResult(1000, 0);
+    size_t steps = CountSteps();
+    Press(EMapAction::CursorPlace);
+    EXPECT_TRUE(Map->IsValidated());
+    EXPECT_EQ(CountSteps(), steps);
+
+    const auto ramp = Environment.AddModel<CGameCtnBlockInfoClassic>("Ramp");
+    const CMwNodRef<CGameCtnAutoTerrain> slope = new CGameCtnAutoTerrain;
+    slope->Offset = {};
+    slope->CreateGenealogy(CMwId("Cliff"), 8, kNorth);
+    ramp->VariantBaseGround->AutoTerrainPlaceType = EAutoTerrainPlace::Force;
+    ramp->VariantBaseGround->AutoTerrains = { slope };
+    Environment.Ground.Collection->PrepareBlockInfo(ramp.Get());
+    GetEditor().SelectBlockModel(ramp.Get());
+    for (u32 i = 0; i < 3; ++i) Press(EMapAction::CursorUp);
+    Press(EMapAction::CursorPlace);
+    ASSERT_EQ(Count(*ramp), 1u);
+    Map->SetAuthorResult(1000, 0);
+    steps = CountSteps();
+    Press(EMapAction::ModeTerraforming);
+    TakeSounds();
+    Press(EMapAction::CursorDelete);
+    EXPECT_EQ(TakeSounds(), (std::vector<size_t>{ 22 })) << "refused";
+    EXPECT_EQ(Count(*ramp), 1u);
+    EXPECT_TRUE(Map->IsValidated());
+    EXPECT_EQ(CountSteps(), steps);
+}
+
 TEST_F(MapBuilding, CursorKeysMoveByWholeCellsAfterOffZoneMode)
 {
     for (const EMapAction next : { EMapAction::ModeCopyPaste, EMapAction::EraserMode }) {
@@ -718,9 +754,10 @@ TEST_F(MapBuilding, BlocksThatShareACellAreRemovedTogether)
 {
     GetEditor().Map.HackMixMapping = true;
     ASSERT_TRUE(Place(*Environment.Tower, { 4, 8, 4 }) && Place(*Environment.House, { 4, 9, 4 }));
+    EXPECT_GT(Count(*Environment.Clip), 0u);
     Point({ 4, 9, 4 });
     Press(EMapAction::CursorDelete);
-    EXPECT_EQ(Count(*Environment.Tower) + Count(*Environment.House), 0u);
+    EXPECT_EQ(Count(*Environment.Tower) + Count(*Environment.House) + Count(*Environment.Clip), 0u);
 }
 
 TEST_F(MapBuilding, PuzzleAndSimpleEditorKeepMapBlocksThatDoNotFit)

@@ -48,7 +48,7 @@ void CGameNetFormPlayground::ArchiveFields(SNetFormCursor& fields)
         return;
     case LadderResults:
         fields.DoNat32(&Value);
-        DoList(fields, Results, 2500, [&](SResult& result) {
+        DoList(fields, Results, 2500, [&](SPlayerResult& result) {
             fields.DoReal(&result.Points);
             for (u8& count : result.WinsDrawsLosses) fields.DoNat8(&count);
             fields.DoText(&result.Login, 1, kMaxLogin);

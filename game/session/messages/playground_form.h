@@ -43,12 +43,12 @@ class CGameNetFormPlayground : public CGameNetForm {
         bool HidesOnClick = false;
         CFastString Xml;
     } PageShown;
-    struct SResult {
+    struct SPlayerResult {
         float Points = 0;
         std::array<u8, 3> WinsDrawsLosses = {};
         CFastString Login;
     };
-    std::vector<SResult> Results;
+    std::vector<SPlayerResult> Results;
     struct {
         CFastString Login;
         CFastStringInt NickName, Text;

@@ -105,18 +105,14 @@ FAction ChangeTeam(FSession session)
 
 FAction KeepMap(FSession session)
 {
-    const char16_t* text = u"Download disabled by the server";
-    if (session->GetCtnServerInfo().AllowDownload) switch (session->MapFile->SaveAmongDownloads()) {
-        case CGameMapExchange::ESave::Saved:
-            text = u"Map downloaded";
-            break;
-        case CGameMapExchange::ESave::IsKnown:
-            text = u"Map already downloaded";
-            break;
-        case CGameMapExchange::ESave::Failed:
-            text = u"Could not save the map!";
-        }
-    co_await TellInGame(Translated(text));
+    CFastStringInt text = Translated(u"Download disabled by the server");
+    if (session->GetCtnServerInfo().AllowDownload) {
+        const std::optional<SResult> saved = session->MapFile->SaveAmongDownloads();
+        text = !saved   ? Translated(u"Map already downloaded")
+               : *saved ? Translated(u"Map downloaded")
+                        : Translated(u"Could not save the map!", saved->Why);
+    }
+    co_await TellInGame(std::move(text));
     co_return EInGameAction::None;
 }
 

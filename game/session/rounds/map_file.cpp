@@ -83,8 +83,6 @@ void CGameMapExchange::Forget()
 
 // Saving the map
 
-static bool WriteMapFile(CSystemFid* file, std::span<const u8> bytes) { return file && file->WriteContent(bytes); }
-
 // Saves the map in the cache, where players find it when they come to that map again.
 bool CGameMapExchange::SaveInCache()
 {
@@ -93,7 +91,7 @@ bool CGameMapExchange::SaveInCache()
     const CFastStringInt name = PathSanitize(Map->MapName, 0) + u".Map.Kvz";
     const CMwNodRef<CSystemFid> file =
         m_Session.CacheFolder->GetOrCreateFidByPath(CSystemPackManager::MakeCacheFileName(name, Checksum));
-    if (!WriteMapFile(file.Get(), Bytes)) return false;
+    if (!file || !file->WriteContent(Bytes)) return false;
     CSystemPackDesc& desc = packs->FindOrCreatePackDesc(Checksum, name, file.Get());
     desc.ContentKind = CSystemConfig::Map + 1;
     desc.MarkUsed();
@@ -101,9 +99,9 @@ bool CGameMapExchange::SaveInCache()
     return true;
 }
 
-CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
+std::optional<SResult> CGameMapExchange::SaveAmongDownloads()
 {
-    if (!Map || Bytes.empty() || Uid != Map->Identifier.Id) return ESave::Failed;
+    if (!Map || Bytes.empty() || Uid != Map->Identifier.Id) return SResult{ u"There is no map" };
     // A map whose file is gone is not here, even if it is listed: the maps of a title's campaigns stay in the list
     // without their files.
     const auto isHere = [&](const auto& entry) {
@@ -117,7 +115,7 @@ CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
         const bool isOwn = m_Session.App && IsOwnLogin(*m_Session.App, Map->Author.Login);
         if (m_Session.PackManager && !isOwn)
             m_Session.PackManager->NoteFilesUsedBy(*(*known)->GetFid(), Map->CustomContents);
-        return ESave::IsKnown;
+        return {};
     }
     const auto toName = [](const CFastStringInt& text) {
         const CFastStringInt name = PathSanitize(text, 0);
@@ -128,13 +126,13 @@ CGameMapExchange::ESave CGameMapExchange::SaveAmongDownloads()
     for (u32 number = 1; !file || file->Exists(); ++number) {
         const CFastStringInt suffix = number == 1 ? u"" : Widen(Format(" (%u)", number));
         file = UserFolders().FindFid(kDownloadedMapsFolder, path + suffix + u".Map.Kvz", true);
-        if (!file) return ESave::Failed;
+        if (!file) return SResult{ u"No file can have this name" };
     }
-    if (!WriteMapFile(file.Get(), Bytes)) return ESave::Failed;
+    if (SResult written = file->WriteContent(Bytes); !written) return written;
     if (m_Session.PackManager) m_Session.PackManager->NoteFilesUsedBy(*file, Map->CustomContents);
     const bool isListed = MapInfoCache().GetOrCreateForFid(*file);
     MapInfoCache().SortAndRefreshCache(); // the map may lie in a new folder
-    return isListed ? ESave::Saved : ESave::Failed;
+    return SResult{ isListed ? u"" : u"The file is damaged" };
 }
 
 // Sending the map

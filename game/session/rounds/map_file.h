@@ -4,6 +4,8 @@
 #include "core/nod.h"
 #include "system/crypto/digest.h"
 
+#include <optional>
+
 class CClassicArchive;
 class CGameCtnNetwork;
 class CGameNetPayload;
@@ -29,9 +31,8 @@ public:
 
     void Take(SGameMapFile file, CMwId uid); // sets the map that will be played
     void Forget();
-    enum class ESave { Failed, IsKnown, Saved };
     bool SaveInCache();
-    ESave SaveAmongDownloads();
+    std::optional<SResult> SaveAmongDownloads(); // returns nothing if the player has the map already
 
     // For the machine of a player who asks the server for the map:
     enum class EAnswer { None, Received, Refused };

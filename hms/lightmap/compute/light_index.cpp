@@ -98,7 +98,7 @@ CMwRoutine CHmsLightMapComputation::ComputeLightIndex()
 
 void CHmsLightMapComputation::WriteLightLists(const CHmsLightLists& lists)
 {
-    const CHmsLightLists::SResult result = lists.Build();
+    const CHmsLightLists::SPacked result = lists.Build();
     auto& maps = m_Map.LightIndexMaps;
     for (const auto& [index, image] :
          { std::pair(0, result.Strengths), { 1, result.Places }, { 2, result.PageNumbers } }) {
