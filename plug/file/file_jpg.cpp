@@ -2,7 +2,6 @@
 
 #include "core/budgeted_buffer.h"
 
-#include <algorithm>
 #include <csetjmp>
 #include <cstdio> // jpeglib.h needs it
 
@@ -61,61 +60,17 @@ private:
     std::jmp_buf m_Start;
 };
 
-// Cameras and phones save a photo as their sensor sees it, and note how they were held: 1 stands for upright.
-constexpr u32 kUpright = 1;
-
-// Returns the orientation that `note` tells. Notes have the format Exif, and stand in markers of the type APP1.
-u32 ReadOrientation(std::string_view note)
-{
-    constexpr std::string_view kSignature("Exif\0\0", 6);
-    constexpr u32 kOrientation = 0x112, kEntrySize = 12;
-    if (!note.starts_with(kSignature)) return kUpright;
-    note.remove_prefix(kSignature.size());
-    const bool isHighByteFirst = note.starts_with("MM");
-    const auto read = [&](size_t at, u32 size) {
-        u32 value = 0;
-        for (u32 i = 0; i < size && at + size <= note.size(); ++i)
-            value = value << 8 | u8(note[at + (isHighByteFirst ? i : size - 1 - i)]);
-        return value;
-    };
-    for (size_t entry = size_t(read(4, 4)) + 2; entry + kEntrySize <= note.size(); entry += kEntrySize)
-        if (read(entry, 2) == kOrientation) return read(entry + 8, 2);
-    return kUpright;
-}
-
-void TurnUpright(u32 orientation, SPlugImgLayout& layout, std::vector<u8>& pixels)
-{
-    if (orientation <= kUpright || orientation > 8) return;
-    const bool isOnSide = orientation >= 5;
-    const bool isMirroredX = orientation == 2 || orientation == 3 || orientation == 5 || orientation == 6;
-    const bool isMirroredY = orientation == 3 || orientation == 4 || orientation == 5 || orientation == 8;
-    const u32 width = layout.Width, height = layout.Height;
-    if (isOnSide) std::swap(layout.Width, layout.Height);
-    const std::vector<u8> former = std::exchange(pixels, std::vector<u8>(pixels.size()));
-    for (u32 y = 0, to = 0; y < layout.Height; ++y)
-        for (u32 x = 0; x < layout.Width; ++x, to += 4) {
-            const u32 fromX = isOnSide ? y : x, fromY = isOnSide ? x : y;
-            const size_t from =
-                size_t(isMirroredY ? height - 1 - fromY : fromY) * width + (isMirroredX ? width - 1 - fromX : fromX);
-            std::copy_n(&former[from * 4], 4, &pixels[to]);
-        }
-}
-
 } // namespace
 
 bool CPlugFileJpg::ReadFromBuffer(CClassicBuffer& buffer)
 {
     const std::vector<u8> file = buffer.ReadRest();
     SPlugImgLayout layout{ .Format = EPlugImgFormat::Bgra, .NbComp = 4 };
-    u32 orientation = kUpright;
     CJpegDecoder decoder;
     const bool isJpeg = decoder.Try([&](jpeg_decompress_struct& jpeg) {
         jpeg_create_decompress(&jpeg);
         jpeg_mem_src(&jpeg, file.data(), file.size());
-        jpeg_save_markers(&jpeg, JPEG_APP0 + 1, 1024); // the orientation is among the first entries
         jpeg_read_header(&jpeg, true);
-        for (auto* note = jpeg.marker_list; note && orientation == kUpright; note = note->next)
-            orientation = ReadOrientation({ reinterpret_cast<const char*>(note->data), note->data_length });
         layout.Width = jpeg.image_width;
         layout.Height = jpeg.image_height;
     });
@@ -131,7 +86,6 @@ bool CPlugFileJpg::ReadFromBuffer(CClassicBuffer& buffer)
         }
     });
     if (!isRead) return false;
-    TurnUpright(orientation, layout, pixels);
     SetPixels(layout, std::move(pixels));
     IsTopFirst = false;
     return true;

@@ -28,16 +28,6 @@ TEST(FileJpg, ReadsWholeJpegAndPngFilesOnly)
     EXPECT_FALSE(read(jpg, cut(TinyJpeg())));
     EXPECT_FALSE(read(png, cut(TinyPng())));
 
-    // A phone that was held upright saves the photo on its side, and notes this.
-    std::vector<u8> photo = TinyJpeg();
-    const std::vector<u8> note =
-        Hex("FFE1 0022 457869660000 4D4D002A00000008 0001 0112 0003 00000001 0006 0000 00000000");
-    photo.insert(photo.begin() + 2, note.begin(), note.end());
-    ASSERT_TRUE(read(jpg, photo));
-    EXPECT_EQ(jpg.Layout().Width, 16u);
-    EXPECT_EQ(jpg.GetPixel(15, 0), 0xFFFE0000u) << "the upper edge is at the right";
-    EXPECT_EQ(jpg.GetPixel(0, 7), 0xFF0000FEu);
-
     std::vector<u8> huge = TinyJpeg();
     const std::vector<u8> size = Hex("0010 0008"), claim = Hex("3E80 3E80");
     std::ranges::copy(claim, std::ranges::search(huge, size).begin());
