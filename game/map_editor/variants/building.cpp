@@ -124,13 +124,8 @@ bool CEditRequest::GiveBlockNextLook(const CGameCtnBlockInfo& model)
     const CGameCtnBlockInfoVariant* const variant = block->GetVariant();
     const auto* const looks = variant ? variant->GetMobilSlot(0) : nullptr;
     if (!looks || looks->size() < 2) return false;
-    const CGameCtnBlock::SPlace place{ .Coord = block->Coord,
-                                       .Dir = block->Dir,
-                                       .MobilIndex = block->Flags.MobilIndex,
-                                       .MobilVariantIndex = u32((block->Flags.MobilVariantIndex + 1) % looks->size()),
-                                       .VariantIndex = block->Flags.VariantIndex,
-                                       .IsGround = block->Flags.IsGround,
-                                       .Editable = block->Flags.Editable };
+    CGameCtnBlock::SPlace place = GetPlace(*block);
+    place.MobilVariantIndex = u32((place.MobilVariantIndex + 1) % looks->size());
     {
         const CReplacedBlocksRestorer replaced(m_Editor.Map, true);
         CellKeys cells; // nobody reads these cells, so the items and lanes on the removed block stay

@@ -196,6 +196,10 @@ TEST_F(MapBuilding, WhatIsTheSameAfterwardsIsNoChange)
     ramp->VariantBaseGround->AutoTerrainPlaceType = EAutoTerrainPlace::Force;
     ramp->VariantBaseGround->AutoTerrains = { slope };
     Environment.Ground.Collection->PrepareBlockInfo(ramp.Get());
+    const CMwNodRef<CSceneMobil> look = new CSceneMobil;
+    for (CGameCtnBlockInfoVariant* variant : GetGround("Cliff").GetVariants()) // new ground gets one of three looks
+        for (u32 slot = 0; slot < variant->MobilSlots.size(); ++slot)
+            for (u32 i = 0; i < 2; ++i) variant->AddMobil(slot, look.Get());
     GetEditor().SelectBlockModel(ramp.Get());
     for (u32 i = 0; i < 3; ++i) Press(EMapAction::CursorUp);
     Press(EMapAction::CursorPlace);
@@ -758,6 +762,29 @@ TEST_F(MapBuilding, BlocksThatShareACellAreRemovedTogether)
     Point({ 4, 9, 4 });
     Press(EMapAction::CursorDelete);
     EXPECT_EQ(Count(*Environment.Tower) + Count(*Environment.House) + Count(*Environment.Clip), 0u);
+}
+
+// New ground takes a bridge off the map for a moment. It comes back as it was, also with a house in one of its pillars.
+TEST_F(MapBuilding, BridgesStandOnNewGroundWhileBlocksMayShareCells)
+{
+    const SBridge models = AddBridge();
+    ASSERT_TRUE(Place(*models.Bridge, { 6, 6, 6 }));
+    GetEditor().Map.HackMixMapping = true;
+    ASSERT_TRUE(Place(*Environment.House, { 6, 4, 6 }));
+    GetEditor().SetPlaceMode(EPlaceMode::Terraform);
+    GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
+    for (u32 i = 0; i < 3; ++i) {
+        Click({ 6, 2, 6 });
+        ASSERT_FALSE(Grid().GetTerrainCell({ 6, 0, 6 })->IsSingleFlat());
+        const CGameCtnBlock* const bridge = Grid().GetBlockAt({ 6, 6, 6 });
+        ASSERT_TRUE(bridge && bridge->BlockInfo.Get() == models.Bridge.Get());
+        EXPECT_FALSE(bridge->Flags.IsGround);
+        EXPECT_FALSE(Grid().GetBlockAt({ 6, 5, 6 })->Flags.IsGround);
+        EXPECT_EQ(Count(*models.Post), 4u);
+        EXPECT_EQ(Count(*Environment.House), 1u);
+        Press(EMapAction::CursorDelete);
+        ASSERT_TRUE(Grid().GetTerrainCell({ 6, 0, 6 })->IsSingleFlat());
+    }
 }
 
 TEST_F(MapBuilding, PuzzleAndSimpleEditorKeepMapBlocksThatDoNotFit)
