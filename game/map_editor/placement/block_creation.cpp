@@ -280,7 +280,7 @@ static CMwNodRef<CGameCtnBlockSkin> CopySkin(const CGameCtnBlockSkin* skin)
     return copy;
 }
 
-// Places a block, unless the one that stands there can stay for it. While blocks may share cells, each block stays.
+// Places a block, unless the one that stands there can stay for it. While blocks may share cells, any block can.
 static CGameCtnBlock* PlaceOrKeepBlock(CEditedMap& map, CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                        const SPlace& place)
 {

@@ -238,8 +238,8 @@ bool CEditRequest::DeleteBlock()
     return block && !block->IsTerrain() && m_Editor.Map.RemoveBlock(*block, true);
 }
 
-// Removes all blocks in the cell, because several may share it. Ground stays, and so do blocks that the user may not
-// remove. Clips go if no block needs them any more.
+// Removes all blocks in the cell, because several may share it, and their pillars. Ground stays, and so do blocks that
+// the user may not remove. Clips go if no block needs them any more.
 bool CEditRequest::DeleteAllBlocksInCell()
 {
     const auto isThere = [&](const CMwNodRef<CGameCtnBlock>& block) {
@@ -252,7 +252,7 @@ bool CEditRequest::DeleteAllBlocksInCell()
     const CBlockLeftoversRemoval together(m_Editor.Map);
     bool isDone = false;
     for (const auto& block : blocks)
-        isDone |= !IsBlockFixed(m_Editor.Map, *block) && m_Editor.Map.RemoveBlockRaw(*block, false, false);
+        isDone |= !IsBlockFixed(m_Editor.Map, *block) && m_Editor.Map.RemoveBlockRaw(*block, false, true);
     FixTransitions(m_Editor.Map);
     return isDone;
 }

@@ -756,7 +756,13 @@ TEST_F(MapBuilding, PuzzleAndSimpleEditorKeepBlocksOfTheMap)
 
 TEST_F(MapBuilding, BlocksThatShareACellAreRemovedTogether)
 {
+    const SBridge models = AddBridge();
+    ASSERT_TRUE(Place(*models.Bridge, { 8, 6, 8 }) && Place(*models.Shed, { 8, 4, 8 }));
     GetEditor().Map.HackMixMapping = true;
+    Point({ 8, 6, 8 });
+    Press(EMapAction::CursorDelete);
+    EXPECT_EQ(Count(*models.Bridge) + Count(*models.Post), 0u);
+    EXPECT_EQ(Count(*models.Shed), 1u) << "below the bridge";
     ASSERT_TRUE(Place(*Environment.Tower, { 4, 8, 4 }) && Place(*Environment.House, { 4, 9, 4 }));
     EXPECT_GT(Count(*Environment.Clip), 0u);
     Point({ 4, 9, 4 });
