@@ -376,7 +376,10 @@ CGameCtnBlock* CEditedMap::PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& ce
     const CMwNodRef<CGameCtnBlock> block = PlaceBlockAt(model, nullptr, place, false, true);
     FixTransitions(*this);
     replaced.reset();
-    return IfOnMap(*this, block);
+    if (CGameCtnBlock* const placed = IfOnMap(*this, block)) return placed;
+    // If FixTransitions has removed the block, `replaced` may have placed another one like it.
+    CGameCtnBlock* const again = GetGrid(*this).GetBlockAt(cell);
+    return again && again->BlockInfo.Get() == &model ? again : nullptr;
 }
 
 // The block that shows a model while the user edits it.

@@ -91,7 +91,8 @@ void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
     const u32 dir = m_Event.CursorTo.Yaw.Dir;
     const SBlockPlacementCheck check = m_Editor.Map.CanPlaceBlock(model, m_Cell, dir, false);
     if (!check.CanPlace) return Refuse(check.Reason);
-    if (m_Editor.Map.PlaceBlock(model, m_Cell, dir)) return CommitChange(kPlaced);
+    // Even if the new block is gone again, the ground that it has brought may have stayed.
+    if (m_Editor.Map.PlaceBlock(model, m_Cell, dir) || m_Editor.Map.HasChanged()) return CommitChange(kPlaced);
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
     CFastStringInt reason;
     if (variant && variant->BlockUnitInfos.empty()) ::Refuse(&reason, u"This block cannot be placed on the ground.");

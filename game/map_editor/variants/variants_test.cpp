@@ -127,6 +127,17 @@ struct MapBuilding : testing::Test, SPlacementStage {
     {
         return *Environment.Ground.Collection->FindZone(CMwId(zone))->GetBlockInfo();
     }
+    CMwNodRef<CGameCtnBlockInfoClassic> AddRamp() // adds a block that brings the ground of a slope with it
+    {
+        const auto ramp = Environment.AddModel<CGameCtnBlockInfoClassic>("Ramp");
+        const CMwNodRef<CGameCtnAutoTerrain> slope = new CGameCtnAutoTerrain;
+        slope->Offset = {};
+        slope->CreateGenealogy(CMwId("Cliff"), 8, kNorth);
+        ramp->VariantBaseGround->AutoTerrainPlaceType = EAutoTerrainPlace::Force;
+        ramp->VariantBaseGround->AutoTerrains = { slope };
+        Environment.Ground.Collection->PrepareBlockInfo(ramp.Get());
+        return ramp;
+    }
     CGameCtnArticle& SetStock(const CGameCtnBlockInfo& model, u32 count) const
     {
         CGameCtnArticle& article = *Environment.Ground.Collection->FindBlockInfoArticle(model.Ident);
@@ -189,13 +200,7 @@ TEST_F(MapBuilding, WhatIsTheSameAfterwardsIsNoChange)
     EXPECT_TRUE(Map->IsValidated());
     EXPECT_EQ(CountSteps(), steps);
 
-    const auto ramp = Environment.AddModel<CGameCtnBlockInfoClassic>("Ramp");
-    const CMwNodRef<CGameCtnAutoTerrain> slope = new CGameCtnAutoTerrain;
-    slope->Offset = {};
-    slope->CreateGenealogy(CMwId("Cliff"), 8, kNorth);
-    ramp->VariantBaseGround->AutoTerrainPlaceType = EAutoTerrainPlace::Force;
-    ramp->VariantBaseGround->AutoTerrains = { slope };
-    Environment.Ground.Collection->PrepareBlockInfo(ramp.Get());
+    const auto ramp = AddRamp();
     const CMwNodRef<CSceneMobil> look = new CSceneMobil;
     for (CGameCtnBlockInfoVariant* variant : GetGround("Cliff").GetVariants()) // new ground gets one of three looks
         for (u32 slot = 0; slot < variant->MobilSlots.size(); ++slot)
@@ -213,6 +218,27 @@ TEST_F(MapBuilding, WhatIsTheSameAfterwardsIsNoChange)
     EXPECT_EQ(Count(*ramp), 1u);
     EXPECT_TRUE(Map->IsValidated());
     EXPECT_EQ(CountSteps(), steps);
+}
+
+// The new block does not fit the lowest of the blocks that share the next cell. So it is removed, and comes back when
+// all of these are gone.
+TEST_F(MapBuilding, ABlockThatIsRemovedAndComesBackIsAChange)
+{
+    const auto ramp = AddRamp(), shed = AddModel<CGameCtnBlockInfoClassic>("Shed");
+    GetEditor().Map.HackMixMapping = true;
+    for (CGameCtnBlockInfo* const model : { Environment.House.Get(), Environment.House.Get(), shed.Get() })
+        ASSERT_TRUE(Place(*model, MoveBySide({ 5, 2, 5 }, kSouth)));
+    GetEditor().Map.HackMixMapping = false;
+    GetEditor().CommitChange();
+    Map->ChallengeParameters->MapType = u"Race";
+    Map->SetAuthorResult(1000, 0);
+    const size_t steps = CountSteps();
+    GetEditor().SelectBlockModel(ramp.Get());
+    Point({ 5, 2, 5 });
+    Press(EMapAction::CursorPlace);
+    EXPECT_EQ(Count(*ramp), 1u);
+    EXPECT_FALSE(Map->IsValidated());
+    EXPECT_EQ(CountSteps(), steps + 1);
 }
 
 TEST_F(MapBuilding, CursorKeysMoveByWholeCellsAfterOffZoneMode)
