@@ -1,5 +1,6 @@
 // Players with a program and a folder each: one starts a server from the menus, the others find it.
 #include "control/entry.h"
+#include "core/text/encode.h"
 #include "core/text/xml_tree.h"
 #include "game/application/content/catalog.h"
 #include "game/application/links.h"
@@ -1089,9 +1090,7 @@ void LeadServer(u16 port)
          value("<boolean>1</boolean>") +
              value("<array><data><value><struct><member><name>Env</name><value>Kyrel</value></member><member><name>Url"
                    "</name><value>http://a.example/a.zip</value></member></struct></value></data></array>"));
-    EXPECT_NE(AskAsTool("StartServerLan").find("at least one challenge"), CFastString::npos);
-    for (const char* button : { "CardCreate", "CardOk", "ButtonSelectAll" }) game.PressButton(button);
-    for (const char* start : { "with the chosen maps", "again" }) {
+    for (const char* start : { "with all maps", "again" }) {
         SCOPED_TRACE(start);
         does("StartServerLan");
         ASSERT_TRUE(game.RunUntil([&] { return game.GetRace(); })) << game.GetState();
@@ -2470,6 +2469,45 @@ TEST(Company, ServerSettingsOfToolsSurviveACrash)
     ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
     EXPECT_TRUE(answers("QuitGame", kYes)) << "no server is there";
     EXPECT_TRUE(game.RunUntil([&] { return game.HasEnded->IsSet; }));
+}
+
+// Nobody sits at a dedicated server, so its owner uploads the maps and starts the server by a tool, also after a
+// restart. The server plays the maps that suit its mode.
+TEST(Company, AToolUploadsAMapAndStartsADedicatedServer)
+{
+    SCompany game(u"Ann", ChoosePort(), new CRuledCore);
+    const CTemporaryFolder& disk = game.Environment.Files.Disk;
+    disk.Write("user/Scripts/Modes/Show.Script.txt", "#Setting CompatibleMapTypes \"Duel\"\n"
+                                                     "main() { RequestLoadMap(); while (!MatchEndRequested) yield; }");
+    UserFolders().Refresh(kScriptsFolder);
+    game.Title->NetModeFid.Fid = UserFolders().FindFid(kScriptsFolder, u"Modes\\Show.Script.txt");
+    game.SaveMaps(u"Race", { u"Bay" });
+    game.SaveMaps(u"Duel", { u"Oasis" });
+    const std::string map = disk.Read("user/Maps/Oasis.Map.Kvz");
+    std::filesystem::remove(disk.Host / "user/Maps/Oasis.Map.Kvz");
+    game.OnCreate = [&] {
+        game.Game->Game.IsDedicatedServer = true;
+        game.Game->CommandLine.Options.push_back({ "/title", u"Racing" });
+    };
+    const auto answers = [](const char* method, const char* text, const CFastString& values = "") {
+        const CFastString answer = AskAsTool(method, values);
+        return answer.find(text) != answer.npos ? testing::AssertionSuccess() : testing::AssertionFailure() << answer;
+    };
+    for (const char* const start : { "first", "second" }) {
+        SCOPED_TRACE(start);
+        game.Open();
+        if (start == CFastString("first")) {
+            EXPECT_TRUE(answers("StartServerLan", "There must be at least one challenge to start server"));
+            EXPECT_TRUE(answers("WriteFile", "<boolean>1",
+                                "<param><value>My Maps/Oasis.Map.Kvz</value></param><param><value><base64>" +
+                                    Base64Encode(map) + "</base64></value></param>"));
+        }
+        EXPECT_TRUE(answers("StartServerLan", "<boolean>1"));
+        EXPECT_TRUE(game.RunUntil([&] { return game.Game->Network->LocalPlayer->State == kNetPlaying; }))
+            << game.GetState();
+        ASSERT_TRUE(game.Game->GetChallenge()) << game.GetState();
+        EXPECT_EQ(game.Game->GetChallenge()->MapName, u"Oasis");
+    }
 }
 
 // A link that comes during a race is followed after it, in the menus. A tool that asks for a server meanwhile is told
