@@ -2477,10 +2477,11 @@ TEST(Company, AToolUploadsAMapAndStartsADedicatedServer)
 {
     SCompany game(u"Ann", ChoosePort(), new CRuledCore);
     const CTemporaryFolder& disk = game.Environment.Files.Disk;
-    disk.Write("user/Scripts/Modes/Show.Script.txt", "#Setting CompatibleMapTypes \"Duel\"\n"
-                                                     "main() { RequestLoadMap(); while (!MatchEndRequested) yield; }");
-    UserFolders().Refresh(kScriptsFolder);
-    game.Title->NetModeFid.Fid = UserFolders().FindFid(kScriptsFolder, u"Modes\\Show.Script.txt");
+    const CMwNodRef<CSystemFid> mode =
+        game.Environment.Files->GetDataFolder()->GetOrCreateFidByPath(u"Scripts\\Modes\\Duel.Script.txt");
+    mode->WriteContent("#Setting CompatibleMapTypes \"Duel\"\n"
+                       "main() { RequestLoadMap(); while (!MatchEndRequested) yield; }");
+    game.Title->NetModeFid.Fid = mode;
     game.SaveMaps(u"Race", { u"Bay" });
     game.SaveMaps(u"Duel", { u"Oasis" });
     const std::string map = disk.Read("user/Maps/Oasis.Map.Kvz");
