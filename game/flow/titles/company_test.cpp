@@ -2483,9 +2483,9 @@ TEST(Company, AToolUploadsAMapAndStartsADedicatedServer)
                        "main() { RequestLoadMap(); while (!MatchEndRequested) yield; }");
     game.Title->NetModeFid.Fid = mode;
     game.SaveMaps(u"Race", { u"Bay" });
-    game.SaveMaps(u"Duel", { u"Oasis" });
-    const std::string map = disk.Read("user/Maps/Oasis.Map.Kvz");
-    std::filesystem::remove(disk.Host / "user/Maps/Oasis.Map.Kvz");
+    game.SaveMaps(u"Duel", { u"Cove", u"Oasis" });
+    for (const char* const map : { "Cove.Map.Kvz", "Oasis.Map.Kvz" })
+        std::filesystem::rename(disk.Host / "user/Maps" / map, disk.Host / map);
     game.OnCreate = [&] {
         game.Game->Game.IsDedicatedServer = true;
         game.Game->CommandLine.Options.push_back({ "/title", u"Racing" });
@@ -2494,21 +2494,27 @@ TEST(Company, AToolUploadsAMapAndStartsADedicatedServer)
         const CFastString answer = AskAsTool(method, values);
         return answer.find(text) != answer.npos ? testing::AssertionSuccess() : testing::AssertionFailure() << answer;
     };
-    for (const char* const start : { "first", "second" }) {
-        SCOPED_TRACE(start);
-        game.Open();
-        if (start == CFastString("first")) {
-            EXPECT_TRUE(answers("StartServerLan", "There must be at least one challenge to start server"));
-            EXPECT_TRUE(answers("WriteFile", "<boolean>1",
-                                "<param><value>My Maps/Oasis.Map.Kvz</value></param><param><value><base64>" +
-                                    Base64Encode(map) + "</base64></value></param>"));
-        }
-        EXPECT_TRUE(answers("StartServerLan", "<boolean>1"));
-        EXPECT_TRUE(game.RunUntil([&] { return game.Game->Network->LocalPlayer->State == kNetPlaying; }))
-            << game.GetState();
-        ASSERT_TRUE(game.Game->GetChallenge()) << game.GetState();
-        EXPECT_EQ(game.Game->GetChallenge()->MapName, u"Oasis");
-    }
+    const auto uploads = [&](const CFastString& map) {
+        return answers("WriteFile", "<boolean>1",
+                       "<param><value>My Maps/" + map + "</value></param><param><value><base64>" +
+                           Base64Encode(disk.Read(map)) + "</base64></value></param>");
+    };
+    const auto plays = [&](const char16_t* name) {
+        return game.RunUntil([&] {
+            return game.Game->Network->LocalPlayer->State == kNetPlaying && game.Game->GetChallenge()->MapName == name;
+        });
+    };
+    game.Open();
+    EXPECT_TRUE(answers("StartServerLan", "There must be at least one challenge to start server"));
+    EXPECT_TRUE(uploads("Oasis.Map.Kvz"));
+    EXPECT_TRUE(answers("StartServerLan", "<boolean>1"));
+    ASSERT_TRUE(plays(u"Oasis")) << game.GetState();
+    EXPECT_TRUE(uploads("Cove.Map.Kvz"));
+    EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
+    EXPECT_TRUE(plays(u"Cove")) << game.GetState();
+    game.Open();
+    EXPECT_TRUE(answers("StartServerLan", "<boolean>1"));
+    EXPECT_TRUE(plays(u"Cove")) << game.GetState();
 }
 
 // A link that comes during a race is followed after it, in the menus. A tool that asks for a server meanwhile is told

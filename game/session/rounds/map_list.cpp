@@ -38,6 +38,7 @@ void CGameMapList::UseAllUnlessChosen()
         const bool isReady = map.GetFid() && map.Kind != EMapKind::InProgress && !map.HasOldLightMap;
         if (isReady && (types.empty() || std::ranges::any_of(types, isItsType))) maps.push_back({ &map });
     }
+    if (maps.empty() && m_Session.IsHosting) return; // a new version of the only map may still be on its way
     Set(std::move(maps));
     m_HasAllMaps = true;
 }
@@ -80,6 +81,8 @@ static bool ReadAnew(CGameCtnChallengeInfo& map)
 
 CMwNodRef<CGameCtnChallengeInfo> CGameMapList::TakeNext()
 {
+    // Looks for new maps after the last one, because tools can upload maps while the server runs.
+    if (m_HasAllMaps && m_NextIndex >= m_Maps.size()) UseAllUnlessChosen();
     for (size_t i = 0; i < m_Maps.size(); ++i) {
         const CMwNodRef<CGameCtnChallengeInfo> map = GetNextMap()->Info;
         m_NextIndex = u32(m_NextIndex % m_Maps.size()) + 1;
