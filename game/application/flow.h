@@ -114,7 +114,7 @@ public:
         bool HasGivenUp = false;
         bool RepeatsMap = false;         // if Next is kStateLocalInit, the playlist stays at its present map
         std::optional<u32> NextMap = {}; // the next map's place in the playlist, if the mode has chosen it
-        u32 ResetCount = 0, FinishCount = 0;
+        u32 ResetCount = 0;              // how often the player has begun the map anew
     };
     virtual CMwRoutineOf<SPlayed> LocalLoopAfterPlay(); // waits until the player or the playground ends the game
     void LocalLoopClose();

@@ -38,10 +38,15 @@ static CMwNodRef<CGameCtnGhost> FindFinishedRun(const CGameCtnApp& app, const CM
     return run && run->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown ? run : nullptr;
 }
 
+bool HasFinished(const CGameCtnApp& app, const CMwNodRef<CGamePlayerInfo>& player)
+{
+    return bool(FindFinishedRun(app, player));
+}
+
 bool HasAnyLocalPlayerFinished(const CGameCtnApp& app)
 {
     return std::ranges::any_of(app.Flow->GetLocalPlayers(),
-                               [&](const auto& player) { return bool(FindFinishedRun(app, player.User)); });
+                               [&](const auto& player) { return HasFinished(app, player.User); });
 }
 
 std::optional<SPlaygroundResult> StoreRunResult(CGameCtnApp& app)

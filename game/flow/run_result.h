@@ -4,8 +4,9 @@
 
 #include <optional>
 
-bool HasAnyLocalPlayerFinished(
-    const CGameCtnApp& app); // whether a player at this machine has reached the finish in this game
+// Return whether this player, or any player at this machine, has reached the finish in the current run.
+bool HasFinished(const CGameCtnApp& app, const CMwNodRef<CGamePlayerInfo>& player);
+bool HasAnyLocalPlayerFinished(const CGameCtnApp& app);
 
 // After a race on a known map, keeps the new records of the players at this machine. Returns the result to show, if
 // there is one.

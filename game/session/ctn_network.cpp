@@ -39,6 +39,7 @@
 #include "game/session/tuning.h"
 #include "game/session/web/web_resources.h"
 #include "game/titles/title.h"
+#include "game/user_folders.h"
 #include "scene/vehicles/visuals/vehicle_vis.h"
 #include "system/config/config.h"
 #include "system/engine.h"
@@ -94,6 +95,8 @@ void CGameCtnNetwork::Initialize()
     CGameCtnApp& app = *App;
     GameName = "DrovaSphere";
     if (app.CacheFolder) EmptyDrovaCodeFolder(*app.CacheFolder);
+    if (const CSystemFids* const maps = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kMapsFolder))
+        ToolFilesFolder = maps->GetFullDirName();
     if (app.Config) ApplySystemConfig(*app.Config);
     InitNetwork(app.CacheFolder.Get(), app.Config ? app.Config->FileTransferMaxCacheSize : 0);
     if (MasterServer) {
@@ -383,7 +386,11 @@ void CGameCtnNetwork::GetDrovaNetResource_OnCancel()
 {
     if (WebResources) WebResources->CancelRequests();
 }
-bool CGameCtnNetwork::HasMapsInPlaylist() const { return !Maps->Get().empty(); }
+bool CGameCtnNetwork::TryToFillPlaylist()
+{
+    Maps->UseAllUnlessChosen();
+    return !Maps->Get().empty();
+}
 
 CMwRoutineOf<SGameServerScriptSettings> CGameCtnNetwork::GetScriptSettings() { return AskForScriptSettings(this); }
 

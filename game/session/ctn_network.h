@@ -127,7 +127,7 @@ class CGameCtnNetwork : public CGameNetwork, public SNetworkGameServices {
 
     // The application calls these functions.
     bool IsGameRunning() const override { return IsInNetworkGame; }
-    bool HasMapsInPlaylist() const override;
+    bool TryToFillPlaylist() override;
     bool HasMapsForSettings(CFastString* whyNot) const override { return *whyNot = CheckPlaylist(), whyNot->empty(); }
     CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() override;
     const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const override;

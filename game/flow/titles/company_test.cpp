@@ -1,5 +1,6 @@
 // Players with a program and a folder each: one starts a server from the menus, the others find it.
 #include "control/entry.h"
+#include "core/text/encode.h"
 #include "core/text/xml_tree.h"
 #include "game/application/content/catalog.h"
 #include "game/application/links.h"
@@ -1101,9 +1102,7 @@ void LeadServer(u16 port)
          value("<boolean>1</boolean>") +
              value("<array><data><value><struct><member><name>Env</name><value>Kyrel</value></member><member><name>Url"
                    "</name><value>http://a.example/a.zip</value></member></struct></value></data></array>"));
-    EXPECT_NE(AskAsTool("StartServerLan").find("at least one challenge"), CFastString::npos);
-    for (const char* button : { "CardCreate", "CardOk", "ButtonSelectAll" }) game.PressButton(button);
-    for (const char* start : { "with the chosen maps", "again" }) {
+    for (const char* start : { "with all maps", "again" }) {
         SCOPED_TRACE(start);
         does("StartServerLan");
         ASSERT_TRUE(game.RunUntil([&] { return game.GetRace(); })) << game.GetState();
@@ -2583,6 +2582,52 @@ TEST(Company, ServerSettingsOfToolsSurviveACrash)
     ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
     EXPECT_TRUE(answers("QuitGame", kYes)) << "no server is there";
     EXPECT_TRUE(game.RunUntil([&] { return game.HasEnded->IsSet; }));
+}
+
+// Nobody sits at a dedicated server, so its owner uploads the maps and starts the server by a tool, also after a
+// restart. The server plays the maps that suit its mode.
+TEST(Company, AToolUploadsAMapAndStartsADedicatedServer)
+{
+    SCompany game(u"Ann", ChoosePort(), new CRuledCore);
+    const CTemporaryFolder& disk = game.Environment.Files.Disk;
+    const CMwNodRef<CSystemFid> mode =
+        game.Environment.Files->GetDataFolder()->GetOrCreateFidByPath(u"Scripts\\Modes\\Duel.Script.txt");
+    mode->WriteContent("#Setting CompatibleMapTypes \"Duel\"\n"
+                       "main() { RequestLoadMap(); while (!MatchEndRequested) yield; }");
+    game.Title->NetModeFid.Fid = mode;
+    game.SaveMaps(u"Race", { u"Bay" });
+    game.SaveMaps(u"Duel", { u"Cove", u"Oasis" });
+    for (const char* const map : { "Cove.Map.Kvz", "Oasis.Map.Kvz" })
+        std::filesystem::rename(disk.Host / "user/Maps" / map, disk.Host / map);
+    game.OnCreate = [&] {
+        game.Game->Game.IsDedicatedServer = true;
+        game.Game->CommandLine.Options.push_back({ "/title", u"Racing" });
+    };
+    const auto answers = [](const char* method, const char* text, const CFastString& values = "") {
+        const CFastString answer = AskAsTool(method, values);
+        return answer.find(text) != answer.npos ? testing::AssertionSuccess() : testing::AssertionFailure() << answer;
+    };
+    const auto uploads = [&](const CFastString& map) {
+        return answers("WriteFile", "<boolean>1",
+                       "<param><value>My Maps/" + map + "</value></param><param><value><base64>" +
+                           Base64Encode(disk.Read(map)) + "</base64></value></param>");
+    };
+    const auto plays = [&](const char16_t* name) {
+        return game.RunUntil([&] {
+            return game.Game->Network->LocalPlayer->State == kNetPlaying && game.Game->GetChallenge()->MapName == name;
+        });
+    };
+    game.Open();
+    EXPECT_TRUE(answers("StartServerLan", "There must be at least one challenge to start server"));
+    EXPECT_TRUE(uploads("Oasis.Map.Kvz"));
+    EXPECT_TRUE(answers("StartServerLan", "<boolean>1"));
+    ASSERT_TRUE(plays(u"Oasis")) << game.GetState();
+    EXPECT_TRUE(uploads("Cove.Map.Kvz"));
+    EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
+    EXPECT_TRUE(plays(u"Cove")) << game.GetState();
+    game.Open();
+    EXPECT_TRUE(answers("StartServerLan", "<boolean>1"));
+    EXPECT_TRUE(plays(u"Cove")) << game.GetState();
 }
 
 // A link that comes during a race is followed after it, in the menus. A tool that asks for a server meanwhile is told

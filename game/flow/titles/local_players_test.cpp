@@ -16,6 +16,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
+#include "game/profile/chunks/game_stats.h"
 #include "game/resources.h"
 #include "game/scores/player_scores.h"
 #include "game/scores/scores.h"
@@ -392,6 +393,15 @@ TEST_F(LocalPlayers, KeepTheirTimesWhenTheyBeginAnew)
     EXPECT_TRUE(Game->CurrentPlayground);
     EXPECT_EQ(GetRecord(*Bob), run->Result.RaceTime);
     EXPECT_EQ(GetSavedRecord("bob"), run->Result.RaceTime);
+    Press(SDL_SCANCODE_ESCAPE);
+    Do("DialogInGameMenu_OnQuit");
+    ASSERT_TRUE(IsInMenus()) << GetState();
+    for (const auto& [player, finishes] : { std::pair(Ann, 0u), { Bob, 1u } }) {
+        const SGamePlayerMapStats* const stats = player->GameStats->Maps.Find(Oasis->MapIdent.Id);
+        ASSERT_TRUE(stats);
+        EXPECT_EQ(stats->Played.Finishes, finishes) << player->ProfileName;
+        EXPECT_EQ(stats->Played.Resets, 1u) << player->ProfileName;
+    }
 }
 
 // A clip of the map only plays on the part of the screen whose player has come into its trigger.
