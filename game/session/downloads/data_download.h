@@ -57,7 +57,7 @@ class CGameNetDataDownload : public CMwNod {
     enum EError : s32 { kNotStored = 2, kNoContent = -6 }; // further errors, beside ENetMasterError
     static constexpr const char16_t* kOtherFileSent = u"The server has sent another file";
     s32 ReturnedError = 0;
-    SResult Stored; // tells why if `ReturnedError` is kNotStored
+    SResult Stored; // says why the file could not be stored, if `ReturnedError` is kNotStored
     bool CheckUpToDate = true, PauseOnError = false;
     bool IsPaused = false, IsFinished = false;
     bool IsSourceUnusable = false; // this address does not give the file, but another one may
