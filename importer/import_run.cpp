@@ -33,8 +33,11 @@ SResult CImportRun::ConvertTexture(CSystemFid& source, CSystemFid& target, const
     auto texture = std::ranges::find_if(m_Textures, [&](const STexture& known) {
         return known.Source.Get() == &source && known.Format == wanted.Format;
     });
-    if (texture == m_Textures.end())
-        texture = m_Textures.insert(texture, { &source, wanted.Format, ConvertTextureToDds(source, target, wanted) });
+    if (texture == m_Textures.end()) {
+        const SResult converted = ConvertTextureToDds(source, target, wanted);
+        texture = m_Textures.insert(texture, { &source, wanted.Format, converted, GetFault() });
+    }
+    NoteFault(texture->Fault);
     return texture->Converted;
 }
 

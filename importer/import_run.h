@@ -17,6 +17,7 @@ private:
         CMwNodRef<CSystemFid> Source;
         EPlugImgFormat Format;
         SResult Converted;
+        CFastString Fault; // what the end of the run tells of each item that shows the texture
     };
     std::vector<CMwNodRef<CSystemFid>> m_Written;
     std::vector<STexture> m_Textures;

@@ -267,6 +267,12 @@ TEST(ObjectCommand, KeepsTheOldItemIfTheDiskIsFull)
     artist.Write("Kyrel/Sub/Texture/Rock_D.tga", MakeTga(64, 32));
     expectFailure("Failed to open file for writing: Rock_D.dds", "/Texture/Rock_D.dds");
     EXPECT_EQ(artist.Read("Kyrel/Sub/Rock.ObjectInfo.kvz"), former);
+
+    artist.Write("Kyrel/Sub/Stone.fbx", SArtist::MakeRock({ "_TDSN_Rock" }));
+    const CFullDisk disk(100);
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Sub/*.fbx" }), 1);
+    EXPECT_NE(artist.Errors.find("2 of 2 failed:\n  Rock.fbx, Stone.fbx : Cannot write in "), std::string::npos)
+        << artist.Errors;
 }
 
 // In a terminal, the line of each item stands behind the warnings about it, and the faults stand at the end. The first

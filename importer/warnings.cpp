@@ -81,6 +81,8 @@ void NoteFault(std::string_view text)
     if (s_Fault.empty()) s_Fault = ToOneLine(text);
 }
 
+const CFastString& GetFault() { return s_Fault; }
+
 void WarnOfFault(std::string_view text)
 {
     if (!s_Fault.empty()) return;

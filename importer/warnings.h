@@ -19,6 +19,7 @@ void NoteFailedWrite(std::u16string_view path, const SResult& failure);
 // reason again, with the names of all files that have failed for it.
 void WarnOfFault(std::string_view text);
 void NoteFault(std::string_view text); // like WarnOfFault, but only the end of the run tells the reason
+const CFastString& GetFault();         // of the present file; empty if none is known
 // Warns of a flaw that makes the result useless to the artist, although the present file is converted. The end of the
 // run tells the first flaw of each file again.
 void WarnOfFlaw(std::string_view text);

@@ -64,9 +64,10 @@ struct TitleUpdates : testing::Test, STitleProgram {
         u32 quietFrames = 0;
         EXPECT_TRUE(RunUntil([&] {
             const CFastString dialog = GetDialog();
-            if (dialog == "FrameAskYesNo")
+            if (dialog == "FrameAskYesNo") {
+                Question = GetMessage();
                 Answer(Game->BasicDialogs->Dialogs, aborts ? "ButtonYes" : "ButtonNo"); // "Yes" cancels the update
-            else if (dialog == "FrameMessage" && !IsWaiting())
+            } else if (dialog == "FrameMessage" && !IsWaiting())
                 Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
             else if (aborts && IsUpdating())
                 Answer(Game->Menus->Dialogs, "ButtonAbort");
@@ -80,6 +81,7 @@ struct TitleUpdates : testing::Test, STitleProgram {
     }
 
     SAccount Ann{ u"ann" };
+    CFastString Question; // the last one that Play has answered
     // the stations of the player, as the master server sends them, by the ids of their titles
     std::map<std::string, std::string> Stations;
 };
@@ -105,6 +107,7 @@ TEST_F(TitleUpdates, TheOldVersionWorksAfterAFailedOrCancelledUpdate)
         EXPECT_EQ(Play("SaiChe"), "赛车");
         EXPECT_EQ(Play("Gonki"), "Гонки 2");
     }
+    EXPECT_EQ(Question, "Unable to update data: 赛车\nFile too large");
     EXPECT_EQ(Play("SaiChe"), "赛车 2");
 }
 

@@ -46,6 +46,7 @@ bool CGameNetDataDownload::CanResume() const { return m_Transfer && m_Transfer->
 void CGameNetDataDownload::Start()
 {
     ReturnedError = 0;
+    Stored = {};
     if (!m_Server) return End(kNetNotConnected);
     const CSystemFid* const old = GetFile();
     if (!CheckUpToDate || !old || !old->Exists()) return StartTransfer();
@@ -96,20 +97,23 @@ void CGameNetDataDownload::OnTransferred(CNetMasterServerDownload& transfer)
     ReturnedError = transfer.ErrorCode;
     IsSourceUnusable = transfer.ErrorCode == kNotFound;
     if (transfer.Finished && transfer.ErrorCode != 0) return End(transfer.ErrorCode);
-    if (!Store(transfer)) return End(kNotStored);
-    if (transfer.Finished) return End(!m_Incoming ? kNoContent : Install() ? 0 : kNotStored);
+    Stored = Store(transfer);
+    if (Stored && transfer.Finished && m_Incoming) Stored = Install();
+    if (!Stored) return End(kNotStored);
+    if (transfer.Finished) return End(m_Incoming ? 0 : kNoContent);
     if (!transfer.Stopped) return;
     transfer.ErrorCode = 0;
     SetPausedAndTell();
 }
 
-bool CGameNetDataDownload::Store(CNetMasterServerDownload& transfer)
+SResult CGameNetDataDownload::Store(CNetMasterServerDownload& transfer)
 {
     const CFastString bytes = std::exchange(transfer.Data, {});
-    if (bytes.empty()) return true;
+    if (bytes.empty()) return {};
     if (!m_Incoming) {
         CSystemFid* const target = GetTarget();
-        if (!target || IsWebPage(bytes)) return false;
+        if (!target) return { u"No file can have this name" };
+        if (IsWebPage(bytes)) return { u"The server has sent a web page in place of the file" };
         m_Incoming = std::make_unique<CGameIncomingFile>(*target);
     }
     return m_Incoming->Append(bytes);
@@ -135,7 +139,7 @@ static CSystemFid* MoveWithinCache(CSystemFid& file, const CFastStringInt& name)
     return nullptr;
 }
 
-bool CGameNetDataDownload::Install()
+SResult CGameNetDataDownload::Install()
 {
     const SSha256 checksum = m_Incoming->FinishChecksum();
     const bool isKnownByContent = PackDesc && !PackDesc->IsKnownByPlace() && !IsLightMapName(PackDesc->Name);
@@ -144,12 +148,13 @@ bool CGameNetDataDownload::Install()
     const bool isHere = GetFile() && GetFile()->Exists();
     if (isKnownByContent && !isHere) m_Source.Checksum = PackDesc->Checksum;
     IsSourceUnusable = m_Source.Checksum != SSha256() && m_Source.Checksum != checksum;
-    if (IsSourceUnusable || !m_Incoming->Install()) return false;
+    if (IsSourceUnusable) return { kOtherFileSent };
+    if (SResult installed = m_Incoming->Install(); !installed) return installed;
     // The file gets the server's date, because the next check compares that, and because the player's clock may be
     // wrong.
     if (m_Transfer && m_Transfer->LastModified != 0)
         SetFileLastWriteTime(m_Incoming->GetTarget().GetFullFileName(), m_Transfer->LastModified);
-    if (!PackDesc) return true;
+    if (!PackDesc) return {};
 
     CSystemPackDesc& desc = *PackDesc;
     CSystemFid* file = &m_Incoming->GetTarget();
@@ -159,7 +164,7 @@ bool CGameNetDataDownload::Install()
             *file, CSystemPackManager::MakeCacheFileName(desc.Name, isKnownByContent ? checksum : desc.Checksum));
         if (file) packs->AddToCacheSize(*file);
     }
-    if (!file) return false;
+    if (!file) return { u"The file cannot be moved into its place" };
     const CMwNodRef<CSystemFid> old = desc.GetFid();
     // The new file may lie where the old one was. Then the second SetFid would do nothing without the first, and the
     // archive that was loaded from the old file would stay in use.
@@ -170,7 +175,7 @@ bool CGameNetDataDownload::Install()
     if (old && old != file && packs && !packs->FindByFid(old.Get())) old->DeleteOnDisk(true);
     desc.MarkUsed();
     if (packs && packs->GetCacheMaxBytes() != 0) packs->TrimCache();
-    return desc.GetFid();
+    return { desc.GetFid() ? u"" : u"The cache has no room for the file" };
 }
 
 void CGameNetDataDownload::Pause()

@@ -55,7 +55,9 @@ class CGameNetDataDownload : public CMwNod {
     FPauseOrEndObserver FirstObserver;
 
     enum EError : s32 { kNotStored = 2, kNoContent = -6 }; // further errors, beside ENetMasterError
+    static constexpr const char16_t* kOtherFileSent = u"The server has sent another file";
     s32 ReturnedError = 0;
+    SResult Stored; // says why the file could not be stored, if `ReturnedError` is kNotStored
     bool CheckUpToDate = true, PauseOnError = false;
     bool IsPaused = false, IsFinished = false;
     bool IsSourceUnusable = false; // this address does not give the file, but another one may
@@ -77,9 +79,9 @@ private:
     void StopAll();
     void OnChecked(CNetMasterServerUptoDateCheck& check);
     void OnTransferred(CNetMasterServerDownload& transfer);
-    bool Store(CNetMasterServerDownload& transfer);
+    SResult Store(CNetMasterServerDownload& transfer);
     CSystemFid* GetTarget() const;
-    bool Install();
+    SResult Install();
     void SetPausedAndTell();
     void End(s32 error);
     void Tell();

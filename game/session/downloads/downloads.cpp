@@ -246,12 +246,13 @@ CMwRoutineOf<SGameDownloadResult> CGameDownloads::CompleteDataDownloadOrUpdate(F
         }
     }
     end.Error = download->ReturnedError;
+    end.Why = download->Stored ? Server.GetErrorText(end.Error) : TranslateMessage(download->Stored.Why);
     end.IsOk = download->IsFinished && end.Error == 0;
     end.IsSourceUnusable = download->IsSourceUnusable;
     if (end.Error != 0 && !end.IsCancelled && !manner.IsSilent && manner.TellsErrors && dialogs)
         co_await ShowMessage(
             dialogs, TranslateMessage(manner.IsUpdate ? u"Unable to update data: " : u"Unable to download data: ") +
-                         name + u'\n' + Server.GetErrorText(end.Error));
+                         name + u'\n' + end.Why);
     co_return end;
 }
 

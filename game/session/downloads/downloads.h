@@ -19,6 +19,7 @@ struct SGameDownloadResult {
     // this address has no such file, or a wrong one; another address may have the right one
     bool IsSourceUnusable = false;
     s32 Error = 0;
+    CFastStringInt Why = {}; // what `Error` means, for the user
 };
 
 // The downloads of files from the web, and how the player waits for them. CGameCtnNetwork owns this object.

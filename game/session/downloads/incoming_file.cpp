@@ -2,26 +2,23 @@
 
 #include "system/fids.h"
 
-CGameIncomingFile::CGameIncomingFile(CSystemFid& target)
-    : m_Target(&target), m_File(target.CanWrite() ? target.OpenForWriting() : nullptr)
+CGameIncomingFile::CGameIncomingFile(CSystemFid& target) : m_Target(&target), m_IsWritable(target.CanWrite())
 {
+    if (m_IsWritable) m_File.Open(target.GetMaster().GetFullFileName(), CSystemFile::Replaces);
 }
 
-CGameIncomingFile::~CGameIncomingFile()
-{
-    if (m_File) m_File->DiscardWrites();
-}
+CGameIncomingFile::~CGameIncomingFile() { m_File.DiscardWrites(); }
 
-bool CGameIncomingFile::Append(std::string_view bytes)
+SResult CGameIncomingFile::Append(std::string_view bytes)
 {
+    if (!m_IsWritable) return m_IsWritable;
     m_Checksum.Add(bytes);
-    return m_File && m_File->WriteAll(bytes.data(), u32(bytes.size()));
+    return m_File.WriteAll(bytes.data(), u32(bytes.size())) ? SResult() : m_File.Close();
 }
 
-bool CGameIncomingFile::Install()
+SResult CGameIncomingFile::Install()
 {
-    const std::unique_ptr<CSystemFile> file = std::move(m_File);
-    if (!file || !file->Close()) return false;
-    m_Target->ForgetIncomplete();
-    return true;
+    SResult written = m_File.Close();
+    if (written) m_Target->ForgetIncomplete();
+    return written;
 }

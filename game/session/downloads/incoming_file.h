@@ -11,13 +11,14 @@ public:
     explicit CGameIncomingFile(CSystemFid& target);
     ~CGameIncomingFile();
 
-    bool Append(std::string_view bytes);
+    SResult Append(std::string_view bytes);
     SSha256 FinishChecksum() { return m_Checksum.Finish(); } // to be called when all bytes are here
-    bool Install(); // returns false, and leaves the old file in place, if it fails
+    SResult Install();                                       // leaves the old file in place if it fails
     CSystemFid& GetTarget() const { return *m_Target; }
 
 private:
     const CMwNodRef<CSystemFid> m_Target;
-    std::unique_ptr<CSystemFile> m_File;
+    const SResult m_IsWritable;
+    CSystemFile m_File;
     CSha256 m_Checksum;
 };

@@ -118,6 +118,11 @@ private:
                              { m_File.DisplayName, why }),
             m_IsSilent);
     }
+    CMwRoutineOf<bool> ReportNotStored(const CFastStringInt& why)
+    {
+        return ReportUpdaterError(
+            m_Dialogs, TranslateMessage(u"Unable to update data: ") + m_File.DisplayName + u'\n' + why, m_IsSilent);
+    }
 
     const CMwNodRef<CGameDownloads> m_Downloads;
     const CMwNodRef<CGameDialogs> m_Dialogs;
@@ -206,7 +211,9 @@ CMwRoutineOf<SGameDownloadResult> CPackage::TryAddresses(FPackageAddresses addre
             if (end.IsCancelled || (end.IsOk && IsAsListed())) co_return end;
             if (end.IsOk) {
                 m_RefFile->DeleteOnDisk(true);
-                end = { .IsSourceUnusable = true, .Error = CGameNetDataDownload::kNotStored };
+                end = { .IsSourceUnusable = true,
+                        .Error = CGameNetDataDownload::kNotStored,
+                        .Why = TranslateMessage(CGameNetDataDownload::kOtherFileSent) };
             }
             if (end.IsSourceUnusable) break;
         }
@@ -221,7 +228,8 @@ CMwRoutineOf<bool> CPackage::Download()
         const SGameDownloadResult end = co_await TryAddresses(addresses);
         m_Progress.IsCancelled |= end.IsCancelled;
         if (end.IsOk || end.IsCancelled) co_return end.IsOk;
-        if (!co_await ReportNoContact(m_Downloads->Server.GetErrorText(end.Error))) break;
+        const bool isNotStored = end.Error == CGameNetDataDownload::kNotStored;
+        if (!co_await (isNotStored ? ReportNotStored(end.Why) : ReportNoContact(end.Why))) break;
     }
     co_return false;
 }
@@ -249,11 +257,9 @@ bool CPackage::TryToInstall(bool* needsRestart)
 
 CMwRoutineOf<bool> CPackage::Install(bool* needsRestart)
 {
-    while (!TryToInstall(needsRestart)) {
-        const CFastStringInt message = TranslateMessage(u"Unable to update data: ") + m_File.DisplayName + u'\n' +
-                                       m_Downloads->Server.GetErrorText(CGameNetDataDownload::kNotStored);
-        if (!co_await ReportUpdaterError(m_Dialogs, message, m_IsSilent)) co_return false;
-    }
+    while (!TryToInstall(needsRestart))
+        if (!co_await ReportNotStored(m_Downloads->Server.GetErrorText(CGameNetDataDownload::kNotStored)))
+            co_return false;
     co_return true;
 }
 
