@@ -27,6 +27,7 @@
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/official_record.h"
+#include "game/players/player_info.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/session/mode_script/mode_rules.h"
