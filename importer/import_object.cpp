@@ -26,6 +26,7 @@
 #include "plug/physics/surface.h"
 #include "plug/shading/material.h"
 #include "system/engine.h"
+#include "system/file_operations.h"
 #include "system/packed_date_time.h"
 #include "system/paths.h"
 

@@ -12,6 +12,8 @@
 #include "plug/model/mesh/splitting_for_visuals.h"
 #include "plug/model/model_lod_mesh.h"
 #include "plug/model/model_tree.h"
+#include "system/archive_nod.h"
+#include "system/file_operations.h"
 #include "system/paths.h"
 
 #include <algorithm>

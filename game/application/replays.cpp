@@ -168,7 +168,7 @@ FReplay LoadCreatedGhostsReplay(const CGameCtnChallenge& map)
 SResult SaveCreatedGhost(const CGameCtnApp& app, CGameCtnChallenge& map, CMwNodRef<CGameCtnGhost> ghost)
 {
     CSystemFid* const file = UserFolders().FindFid(kCreatedGhostsFolder, GetCreatedGhostsFileName(map), true);
-    if (!file) return { u"No file can have this name." };
+    if (!file) return { u"No file can have this name" };
     FReplay replay = LoadCreatedGhostsReplay(map);
     if (!replay) replay = new CGameCtnReplayRecord;
     replay->SetChallenge(&map);

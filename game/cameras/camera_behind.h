@@ -22,7 +22,7 @@ private:
     const CMwNodRef<CGameControlCameraThirdPerson> m_CharacterCamera = new CGameControlCameraThirdPerson;
 
     bool m_IsNew = true;    // the next Update puts the camera to its place at once
-    u8 m_TeleportCount = 0; // that of the car in the last frame
-    GmQuat m_View;          // the turn of the camera, but for looking down at the car
+    u8 m_TeleportCount = 0; // the car's TeleportCount in the last frame
+    GmQuat m_View;          // the direction of the camera before it is tilted towards the car
     float m_Distance = 0;
 };

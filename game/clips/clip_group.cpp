@@ -88,7 +88,7 @@ u32 CGameCtnMediaClipGroup::FindTriggeredClip(const GmNat3& cell) const
     for (u32 i = 0; i < Triggers.size(); ++i) {
         if (i == ExcludedClipIndex) continue;
         if (Triggers[i].Contains(cell)) return i;
-        if (Triggers[i].Coords.empty()) anywhere = i;
+        if (Triggers[i].Coords.empty() && !Clips[i]->Tracks.empty()) anywhere = i;
     }
     return anywhere;
 }

@@ -15,7 +15,8 @@ class CGameCtnMediaClipGroup : public CGameMapCutScene {
     void RemoveClip(u32 index);
     bool HasTracks() const; // returns false if no clip has a track
     // Returns the index of the first clip whose trigger contains the cell, or else of the last clip whose trigger has
-    // no cells at all, or else kNone. Leaves out the clip `ExcludedClipIndex`.
+    // no cells at all, or else kNone. Leaves out the clip `ExcludedClipIndex`. A clip without tracks and cells is new,
+    // and does not count yet.
     u32 FindTriggeredClip(const GmNat3& cell) const;
 
     // How cells are placed in a map: mirrored and turned within the box `Size`, then moved by `Cell`.

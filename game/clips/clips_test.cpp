@@ -112,7 +112,10 @@ TEST(MediaClip, SortsItsTracksByTheirKind)
 TEST(MediaClipGroup, KeepsItsMainClipWhileOthersGo)
 {
     const CMwNodRef<CGameCtnMediaClipGroup> group = new CGameCtnMediaClipGroup;
-    for (u32 i = 0; i < 4; ++i) EXPECT_EQ(group->AddClip(new CGameCtnMediaClip), i);
+    for (u32 i = 0; i < 5; ++i) {
+        EXPECT_EQ(group->AddClip(new CGameCtnMediaClip), i);
+        if (i < 4) group->Clips[i]->AddTrack(new CGameCtnMediaTrack); // the last clip is still new
+    }
     group->ExcludedClipIndex = 2;
     group->RemoveClip(0);
     EXPECT_EQ(group->ExcludedClipIndex, 1u);

@@ -27,6 +27,7 @@
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/official_record.h"
+#include "game/players/player_info.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/session/mode_script/mode_rules.h"
@@ -273,6 +274,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             const CGameFlow::SPlayed played =
                 co_await flow.LocalLoopPlay() ? CGameFlow::SPlayed()
                                               : co_await hotSeat.PlayRun(PlayMapByMode(app, *rules, place.Index + 1));
+            session.CountRun(played);
             const auto result = StoreRunResult(app);
             // Saves new records before the players are told of them.
             if (std::ranges::any_of(flow.GetLocalPlayers(), NeedsSave)) app.SaveCurrentProfile();
@@ -281,7 +283,6 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             // What follows a race by a mode is up to the mode.
             const bool isPlainRace = IsPlayMode(app.LocalGame.Kind) && !rules->HasScript();
             if (isPlainRace && HasAnyLocalPlayerFinished(app)) co_await ShowEndOfRace(app);
-            session.CountRun(played);
             if (hotSeat.IsTurnOver()) session.KeepStatistics();
             place.RepeatsMap = played.RepeatsMap;
             if (played.NextMap) place = { *played.NextMap, true };

@@ -158,7 +158,7 @@ void ChooseReferenceGhost(Editor& editor, u32 ghost)
 
 } // namespace
 
-// The condition of a clip's trigger. It counts while somebody drives; in the editor, the clip starts regardless of it.
+// The condition of a clip's trigger. It counts while somebody drives, but not in replays and editors.
 enum class EMediaTriggerCondition : u32 {};
 template <>
 inline constexpr SMwEnum EnumOf<EMediaTriggerCondition> = {

@@ -17,6 +17,7 @@
 #include "game/clips/replay_clip.h"
 #include "game/map/catalog/article.h"
 #include "game/map/catalog/catalog.h"
+#include "game/map/document/challenge.h"
 #include "game/media_tracker/cameras.h"
 #include "game/media_tracker/clip_edits.h"
 #include "game/media_tracker/editor.h"

@@ -34,6 +34,7 @@ CPlaygroundFilms::~CPlaygroundFilms()
 void CPlaygroundFilms::Play(EKind kind, CGameTerminal* screen, const CMwNodRef<CGameCtnMediaClip>& clip)
 {
     Stop(kind, screen);
+    if (!clip) return; // CopyClip could not copy it
     const CMwNodRef<CGameCtnMediaClipPlayer> player = new CGameCtnMediaClipPlayer;
     const CMwNodRef<CGameCtnMediaContext> context = CreateMediaContext(*m_Playground.App);
     player->SetMediaContext(context.Get());

@@ -4,6 +4,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map_editor/traffic/traffic_preview.h"
 #include "game/scene/game_scene.h"
+#include "scene/scene3d.h"
 #include "scene/vehicles/traffic/mgr_traffic_phy.h"
 
 static void SetDriving(const CGameCtnApp& app, bool isDriving)

@@ -14,6 +14,7 @@
 #include "game/replays/replay_names.h"
 #include "game/user_folders.h"
 #include "tests/chunk_words.h"
+#include "tests/fixtures.h"
 #include "tests/installation.h"
 #include "tests/played_clip.h"
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/id.h"
 #include "game/dialogs/editing/map_search.h"
 #include "game/menus/menus_part.h"
 

@@ -182,7 +182,7 @@ CMwRoutine CShadowRun::LightTitle(FTitle title)
     CPlugFileZip zip;
     if (!target) co_return;
     if (const SResult opened = zip.OpenForWriting(*target); !opened)
-        co_return Report(*target, u"Could not write : " + opened.Why);
+        co_return Report(*target, u"Could not write: " + opened.Why);
     u32 done = 0;
     for (const FMapInfo& map : maps) {
         Log(Format("%4u/%4u (%u computed)", ++done, u32(maps.size()), m_Computed));
@@ -192,7 +192,7 @@ CMwRoutine CShadowRun::LightTitle(FTitle title)
             Report(*file, u"Could not copy: " + stored->FileName);
     }
     if (const SResult written = zip.CloseWriting(); !written)
-        co_return Report(*target, u"Could not write : " + written.Why);
+        co_return Report(*target, u"Could not write: " + written.Why);
     PublishFileForUpdater(*target, { .Name = name, .Group = title->GetTitleId() },
                           user.GetOrCreateFolderByPath(u"UpdaterRoot\\"));
 }

@@ -19,8 +19,8 @@ class CSplitScreenPages : public CGameMenusPart {
     const FSeats& FillSeats(); // gives free seats to players who have none
     // Gives `player` the seat that was picked. Returns false if `player` already has a seat.
     bool GivePickedSeat(CGamePlayerProfile& player);
-    bool
-    ShowModes(); // shows the page on which the player chooses the mode; returns false if the menus have no such page
+    // Shows the page on which the player chooses the mode. Returns false if the menus have no such page.
+    bool ShowModes();
     void ShowLastForm() { ShowForm(m_Form); }
     void SetUpGame();          // passes screens, players and devices on to the game
     void SplitScreen_Layout(); // draws the miniature of the screens; defined in split_screen_preview.cpp

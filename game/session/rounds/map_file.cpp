@@ -3,6 +3,7 @@
 #include "core/archive_fields.h"
 #include "core/known_id.h"
 #include "core/text/format.h"
+#include "game/application/ctn_app.h"
 #include "game/application/maps/load.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"

@@ -10,6 +10,7 @@
 #include "game/session/rounds/pack_mask.h"
 #include "game/session/tools/mode_settings.h"
 #include "game/user_folders.h"
+#include "platform/text.h"
 #include "system/fids.h"
 
 #include <algorithm>
