@@ -7,10 +7,20 @@
 MW_CLASS_TABLE(CGameCtnMenusDrovaSphere) = {
     .ClassId = 0x030FA000,
     .Members = {
-        NODE(ChallengeInfosCampaign, CGameCtnChallengeInfo),
+        VALUE(CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>>, ChallengeInfosCampaign, .Access = kRead,
+              GET(ListCampaignMaps)),
         VALUE(CGameCtnCampaign*, CurrentCampaign, .Access = kRead, GET(GetCurrentCampaign)),
     },
 };
 
 CGameCtnMenusDrovaSphere::CGameCtnMenusDrovaSphere() = default;
 CGameCtnMenusDrovaSphere::~CGameCtnMenusDrovaSphere() = default;
+
+const CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>>& CGameCtnMenusDrovaSphere::ListCampaignMaps() const
+{
+    m_ListedCampaignMaps.clear();
+    if (const CGameCtnCampaign* const campaign = GetCurrentCampaign())
+        for (u32 i = 0; i < campaign->GetMapCount(); ++i)
+            m_ListedCampaignMaps.emplace_back(campaign->GetMapByGlobalIndex(i));
+    return m_ListedCampaignMaps;
+}

@@ -15,6 +15,8 @@ public:
     virtual CMwNodRef<CGameCtnChallenge> GetBackgroundMap() = 0;
     // The cut scene that is played on GetBackgroundMap(). Null: the map's intro is played.
     virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundClip() { return {}; }
+    // Returns the picture behind the menus of titles that bring none of their own, or null if there is none.
+    virtual CSystemFid* GetUsualTitleBackground() { return nullptr; }
 
     // A networked game that waits to be joined or started, and the title that it needs.
     struct SWaitingGame {
@@ -68,9 +70,9 @@ class CGameCtnMenusDrovaSphere : public CGameCtnMenus {
     SGameMenusPlatform* Platform = nullptr;
     CMwNodRef<CGameDrovaTitle> TitleToLaunch; // the title that the menus have chosen; null: the loaded title stays
 
-    // No code fills this list. Menus of titles may name it.
-    CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> ChallengeInfosCampaign;
-
 private:
     CGameCtnCampaign* GetCurrentCampaign() const; // defined in game/menu_pages/solo/campaign_page.cpp
+    const CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>>& ListCampaignMaps() const;
+
+    mutable CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> m_ListedCampaignMaps; // what ListCampaignMaps returns
 };
