@@ -77,6 +77,8 @@ class CAudioPort : public CMwNod {
     void StopCapture();
     CMwNodRef<CPlugFileSnd> TakeCapturedSoFar(); // what was recorded since the last call; null if nothing was
 
+    void Solo(u32 ms); // mutes all sounds for this time; does nothing while they are muted already
+
     // Functions for sound designers, who try out recordings and parameters: see audio/tuning/.
     void LoadExternalSoundParam();
     void SaveExternalSoundParam();
@@ -186,6 +188,7 @@ private:
     u32 m_NextAudioGroupId = 0;
     u32 m_FixedTimeMs = kNoFixedTime;
     u32 m_LastUpdateMs = 0, m_CaptureEndMs = 0;
+    u32 m_MutedMs = 0; // how long all sounds are still muted
     float CurSoundVolumeRms = 0, CurSoundHdrCorrection = 1;
     float AnalyzerAudioTimePerSec = 0, m_LongestUpdate = 0;
     u32 m_UnheardCount = 0;

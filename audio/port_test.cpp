@@ -381,6 +381,10 @@ TEST_F(HeardScene, AFollowedObjectPlaysItsFocusedSound)
         EXPECT_TRUE(Source->AudioSoundMain->IsActuallyPlaying());
         EXPECT_EQ(Port->Sounds.size(), 1u);
     }
+    Ear->AudioGroupIdOfInterrest = 7;
+    Source->Stop = true;
+    Port->AdvanceFixedTime(10);
+    EXPECT_TRUE(Port->Sounds.empty()) << "the sound has stopped, although the camera has just come back to the car";
 }
 
 TEST_F(HeardScene, DistanceDecidesWhichRecordingPlays)

@@ -88,8 +88,9 @@ void CAudioPort::UpdateSource(CHmsSoundSource& source)
     });
     // A listener may begin or cease to follow the source while an endless sound plays, such as that of an engine.
     const CAudioSound* const main = source.AudioSoundMain.Get();
-    if (main && main->IsEndless() && !main->Fade.StopsAtEnd && source.PlugSound &&
-        source.PlugSound->Exprimental_FocusedSound && main->PlugSound.Get() != GetMainSound(source))
+    const bool goesOn = main && main->IsPlaying() && main->IsEndless() && !main->Fade.StopsAtEnd;
+    if (goesOn && source.PlugSound && source.PlugSound->Exprimental_FocusedSound &&
+        main->PlugSound.Get() != GetMainSound(source))
         StartSound(source, source.AudioSoundMain, GetMainSound(source), source.BalanceGroup);
 }
 
@@ -178,7 +179,7 @@ const SPlugAudioBalanceGroup* CAudioPort::FindBalance(const CAudioSound& sound) 
 
 float CAudioPort::GetGainWithoutDistance(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const
 {
-    if (!IsEnabled || (MuteAllSoundsExpectThis && MuteAllSoundsExpectThis.Get() != &sound)) return 0;
+    if (!IsEnabled || m_MutedMs != 0 || (MuteAllSoundsExpectThis && MuteAllSoundsExpectThis.Get() != &sound)) return 0;
     // The play list begins with the music of menus, races and editors. The music of pages and media players follows.
     // Only the last sound of the list that plays is heard, besides those that fade out.
     const auto isDue = [](const CAudioSound* each) { return each->IsActuallyPlaying() && !each->Fade.StopsAtEnd; };
@@ -313,12 +314,18 @@ void CAudioPort::UpdateFade(CAudioSound& sound, float seconds)
     if (fade.StopsAtEnd) sound.Stop();
 }
 
+void CAudioPort::Solo(u32 ms)
+{
+    if (m_MutedMs == 0) m_MutedMs = ms;
+}
+
 // Runs in every frame, and whenever the fixed time advances.
 void CAudioPort::Update()
 {
     const u64 start = GetPerfTicks();
     const u32 now = GetTimeMs(), ms = now - std::exchange(m_LastUpdateMs, now);
     const float seconds = float(ms) / 1000;
+    m_MutedMs -= std::min(m_MutedMs, ms);
     UpdateSources();
     UpdateBalance(now);
     UpdateEnvironment(seconds);

@@ -13,6 +13,7 @@ struct SAudioTrack {
 
 // How much of a sound is left on one of its ways to the listener. HighGain is a further factor for the high tones.
 struct SAudioFilter {
+    bool operator==(const SAudioFilter&) const = default;
     float Gain = 1, HighGain = 1;
 };
 

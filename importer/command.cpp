@@ -102,7 +102,7 @@ void CCommandResult::TellOutcomes() const
         if (hasFailed || count) Log(Format("%u of %u %s", count, m_FileCount, outcome) + (count ? ":" + lines : "."));
     };
     Log(""); // what stands on standard output may end within a line
-    tell(false, "saved, but");
+    tell(false, "will look wrong");
     tell(true, "failed");
 }
 
@@ -142,7 +142,7 @@ std::optional<std::vector<CFastStringInt>> ListSourceFiles(std::u16string_view f
         CFastString given = ToUtf8(path);
         std::ranges::replace(given, '\\', '/');
         if (!pattern.empty()) given += '/';
-        Warn(given + " is a folder: write '" + given + "*'");
+        Warn(given + " is a folder: write '" + given + "*.fbx'");
     } else if (names.empty())
         Warn("Looked for " + ToUtf8(pattern) + " in " + HostPath(folder));
     return listing ? std::optional(names) : std::nullopt;
@@ -159,8 +159,8 @@ static void WarnOfUnused(std::span<const CFastString> words)
     Warn("ignored:" + list);
     const CFastString& first = words[0];
     if (const size_t ending = first.rfind('.'); ending != first.npos && !first.starts_with('/'))
-        Warn("To import several files, put a pattern in quotes: '" + first.substr(0, first.rfind('/') + 1) + "*" +
-             first.substr(ending) + "'");
+        Warn("Put a name with blanks in quotes, and also a pattern for several files: '" +
+             first.substr(0, first.rfind('/') + 1) + "*" + first.substr(ending) + "'");
 }
 
 void ImporterRunCommand(std::span<const CFastStringInt> commandsAndArguments, CCommandResult& result)

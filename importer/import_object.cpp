@@ -209,10 +209,12 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
         const CSystemFid* const former = FindTextureInFolders({ &imported, 1 }, base, suffix, ".dds");
         const CFastString name = ToUtf8(base) + suffix;
         const CFastString other = FindOtherPicture(folder, name);
-        return Warn(
-            (other.empty() ? "no texture " + name + ".dds or .tga in " : other + " is not read: save it as .tga in ") +
-            HostPath(m_Sources->GetFullDirName() + folder) +
-            (former ? ", so the game still shows " + HostPath(former->GetFullFileName()) : ""));
+        Warn((other.empty() ? "no texture " + name + ".dds or .tga in " : other + " is not read: save it as .tga in ") +
+             HostPath(m_Sources->GetFullDirName() + folder) +
+             (former ? ", so the game still shows " + HostPath(former->GetFullFileName()) : ""));
+        if (!former && kind == ETextureKind::Diffuse)
+            NoteFlaw("Its colours are missing: for the material _TDSN_Rock, save them as Texture/Rock_D.tga.");
+        return;
     }
     CSystemFids& targets = m_Blocks->GetOrCreateFolderByPath(folder);
     if (const SResult created = targets.CreateOnDisk(); !created) {
@@ -240,8 +242,8 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
             Warn(text + "shows nothing in the game: name it \"" + name->LibraryMaterial +
                  "\", because the game has its own textures for that");
         if (!hasNamedSome && takesTextures)
-            Warn(text + "does not name its textures. For example, \"_" + libraryMaterialName.GetText() +
-                 "_Rock\" shows Texture/Rock_D.tga");
+            WarnOfFlaw(text + "does not name its textures. For example, \"_" + libraryMaterialName.GetText() +
+                       "_Rock\" shows Texture/Rock_D.tga");
         if (!hasNamedSome) continue;
         for (const ETextureKind kind : libraryMaterial->TexturesToProvide)
             ConvertTexture(PathGetFolder(m_Path) + u"Texture\\", FromUtf8OrLatin1(name->TextureBase), kind);
@@ -352,7 +354,7 @@ CFastStringInt CObjectImport::Run()
     const CCrashNote importing("importing \"" + path + "\"");
     const CWarningPlace place(path);
     if (StringIntEndsWithNoCase(source->FileName, ".DAE"))
-        Warn("Collada files do not name their materials in the way that items need: export as FBX.");
+        WarnOfFault("Collada files do not name their materials in the way that items need: export as FBX.");
     CollectMaterials(collection);
     // The animations are taken before the new mesh is loaded, so that the old item and the new mesh do not need memory
     // at the same time.

@@ -9,15 +9,17 @@
 
 SResult CImportRun::Save(CMwNod& nod, CSystemFid& target, CMwNodRef<CMwNod>* referenceToRelease)
 {
-    if (std::ranges::count(m_Written, &target, &CMwNodRef<CSystemFid>::Get))
+    if (std::ranges::count(m_Written, &target, &CMwNodRef<CSystemFid>::Get)) {
+        WarnOfFault("Another of these files has the same name up to the first dot: rename one of them.");
         return { FormatArgs("%1 holds another of these files already.", { target.FileName }) };
+    }
     const SResult saved = CSystemArchiveNod::SaveNodToFid(target, nod, kSaveCompressed | kSaveWithoutEditorData, true,
                                                           referenceToRelease);
     if (saved) {
         m_Written.emplace_back(&target);
         return {};
     }
-    NoteFault(ToUtf8(saved.Why)); // only for standard error, because other programs read the lines on standard output
+    NoteFailedWrite(target.GetFullFileName(), saved); // the line on standard output lacks the reason
     return { FormatArgs("Cannot write %1.", { target.FileName }) };
 }
 

@@ -415,7 +415,7 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Door : different" },
         { { "Object", "Kyrel/House.fbx" }, 0, "House.fbx : \"House_LOD1\" is always shown" },
         { { "Object", "Kyrel/Flat.fbx" }, 1, "Flat.fbx, node \"Wall \", material \"_TDSN_A\" : Mesh : not enough" },
-        { { "Object", "Kyrel/Flat.fbx" }, 1, "(1 < 2): add a second UV map, for the light\n" },
+        { { "Object", "Kyrel/Flat.fbx" }, 1, "(1 < 2): add a second UV map, for the light, and export as FBX\n" },
         { { "Object", "Kyrel/Far.fbx" }, 1, "Far.fbx, levels of detail, material \"_TDSN_A\" : Mesh : not enough" },
         { { "Object", "Kyrel/*.dae" }, 0, "Looked for *.dae in " },
         { { "Object", "Kyrel/House.fbx", "Kyrel/Win.fbx", "/HqDds" }, 0, "ignored: Kyrel/Win.fbx /HqDds\n" },

@@ -16,7 +16,10 @@ void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& 
     std::ranges::replace(path, u'/', u'\\');
     CFastStringInt folder = PathGetFolder(path);
     if (!folder.starts_with(u'\\')) folder.insert(0, GetCurrentDirectoryFolder());
-    const auto names = ListSourceFiles(folder, path, result);
+    auto names = ListSourceFiles(folder, path, result);
+    // leaves out what an earlier run has saved beside the meshes
+    if (names && names->size() > 1)
+        std::erase_if(*names, [](const auto& name) { return StringIntEndsWithNoCase(name, ".solid.kvz"); });
     if (!names || names->empty()) return result.Fail(u"Error : no file found.");
 
     CImportRun run;

@@ -163,10 +163,13 @@ TEST(SolidCommand, TellsWhatCameOfEachFile)
     create_directory(program.Folder.Host / "Cars");
     for (const char* argument : { "Cars", "Cars/" }) {
         EXPECT_EQ(program.Run({ "Solid", argument }), 1);
-        EXPECT_EQ(program.Errors, "Cars/ is a folder: write 'Cars/*'\n");
+        EXPECT_EQ(program.Errors, "Cars/ is a folder: write 'Cars/*.fbx'\n");
     }
-    program.Run({ "Solid", "Cars/a.fbx", "Cars/b.fbx", "Cars/c.fbx" }); // as the shell replaces Cars/*.fbx
-    EXPECT_NE(program.Errors.find("put a pattern in quotes: 'Cars/*.fbx'"), std::string::npos) << program.Errors;
+    program.Folder.Write("Cars/a.fbx", large);
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(program.Run({ "Solid", "Cars/*" }), 0) << program.Errors; // also beside a solid
+    program.Run({ "Solid", "Cars/a.fbx", "Cars/b.fbx", "Cars/c.fbx" });     // as the shell replaces Cars/*.fbx
+    EXPECT_NE(program.Errors.find("a pattern for several files: 'Cars/*.fbx'"), std::string::npos) << program.Errors;
 }
 
 // Many programs save .3ds files without key frames. Such a file shows nothing, so its solid is empty.

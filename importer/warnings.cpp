@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "core/text/foreign_text.h"
 #include "platform/files.h"
+#include "system/paths.h"
 
 #include <algorithm>
 #include <set>
@@ -12,13 +13,14 @@ static std::set<CFastString> s_Told;      // the lines logged for the present fi
 static std::set<CFastString> s_ToldInRun; // the texts that were told of any place
 static CFastString s_Fault, s_Flaw;       // of the present file
 
-// Turns a text into one line of UTF-8. The text may contain names that other programs wrote, also in Latin-1.
+// Turns a text into one line of UTF-8, without blanks and colons at its end. The text may contain names that other
+// programs wrote, also in Latin-1.
 static CFastString ToOneLine(std::string_view text)
 {
     CFastString line = ToUtf8(FromUtf8OrLatin1(text));
     std::ranges::replace_if(
         line, [](char c) { return u8(c) < ' '; }, ' ');
-    line.erase(line.find_last_not_of(' ') + 1);
+    line.erase(line.find_last_not_of(" :") + 1);
     return line;
 }
 
@@ -66,7 +68,12 @@ void ForgetWarnings() { s_ToldInRun.clear(); }
 void WarnOfFailedWrite(std::u16string_view path, const SResult& failure)
 {
     Log("Cannot write file " + HostPath(path) + " : " + ToUtf8(failure.Why));
-    NoteFault(ToUtf8(failure.Why));
+    NoteFailedWrite(path, failure);
+}
+
+void NoteFailedWrite(std::u16string_view path, const SResult& failure)
+{
+    NoteFault("Cannot write in " + HostPath(PathGetFolder(path)) + " : " + ToUtf8(failure.Why));
 }
 
 void NoteFault(std::string_view text)
@@ -81,10 +88,15 @@ void WarnOfFault(std::string_view text)
     NoteFault(text);
 }
 
+void NoteFlaw(std::string_view text)
+{
+    if (s_Flaw.empty()) s_Flaw = ToOneLine(text);
+}
+
 void WarnOfFlaw(std::string_view text)
 {
     Warn(text);
-    if (s_Flaw.empty()) s_Flaw = ToOneLine(text);
+    NoteFlaw(text);
 }
 
 CFastString TakeFaultOrFlaw(bool hasFailed)

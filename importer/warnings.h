@@ -12,6 +12,8 @@ void ForgetWarnings(); // for the next run, which tells each text in full once
 // Writes to standard error why a file or folder could not be written. The lines on standard output lack the reason,
 // because other programs read them.
 void WarnOfFailedWrite(std::u16string_view path, const SResult& failure);
+// Like WarnOfFailedWrite, but only the end of the run tells the reason, and only names the folder.
+void NoteFailedWrite(std::u16string_view path, const SResult& failure);
 
 // Warns of the reason why the present file fails, unless another reason is known already. The end of the run tells the
 // reason again, with the names of all files that have failed for it.
@@ -20,6 +22,7 @@ void NoteFault(std::string_view text); // like WarnOfFault, but only the end of 
 // Warns of a flaw that makes the result useless to the artist, although the present file is converted. The end of the
 // run tells the first flaw of each file again.
 void WarnOfFlaw(std::string_view text);
+void NoteFlaw(std::string_view text); // like WarnOfFlaw, but only the end of the run tells the flaw
 // Returns the fault of the present file if it has failed, otherwise its flaw. What is noted then belongs to the next
 // file.
 CFastString TakeFaultOrFlaw(bool hasFailed);

@@ -96,7 +96,11 @@ int CreateUnfinished(std::string& path, mode_t mode = 0666)
 constexpr const char16_t* kReadOnly = u"The file is read-only";
 
 // Returns why the last call of the operating system has failed.
-SResult GetFailure(int error = errno) { return { FromHostText(std::strerror(error)).value_or(u"Unknown error") }; }
+SResult GetFailure(int error = errno)
+{
+    if (error == EISDIR) return { u"There is a folder in place of the file" };
+    return { FromHostText(std::strerror(error)).value_or(u"Unknown error") };
+}
 
 // Gives a file its own name in place of the temporary one, or deletes it if it was not `written` whole. A whole file
 // that cannot get its own name keeps the temporary one.
@@ -444,7 +448,7 @@ SResult CHostFile::OpenNow(std::string host, EMode mode)
         if (!IsOpen()) return GetFailure();
         if (fstat(m_File, &old) != 0 || !S_ISDIR(old.st_mode)) return {};
         close(std::exchange(m_File, -1));
-        return { u"It is a folder" };
+        return GetFailure(EISDIR);
     }
     if (IsReadOnly(host)) return { kReadOnly };
     m_File = open(host.c_str(), O_WRONLY | O_CLOEXEC | (mode == Appends ? O_CREAT : 0), 0666);

@@ -67,10 +67,12 @@ void CSystemArchiveNod::DoHeader()
     DoData(magic, sizeof magic);
     if (std::string_view(magic, sizeof magic) != "KVZ") {
         const CFastStringInt* name = Buffer->GetFileName();
-        ThrowUnreadable("Wrong .Kvz format : " + (name ? HostPath(*name) : "<fid not fidfile>"));
+        Log("Wrong .Kvz format : " + (name ? HostPath(*name) : "<fid not fidfile>"));
+        throw CClassicBufferException{ 2, u"The file is damaged" };
     }
     DoData(&m_Version, sizeof m_Version);
-    if (m_Version < 3 || m_Version > kVersion) ThrowUnreadable("The file has an unknown version");
+    if (m_Version > kVersion) ThrowUnreadable("The file was saved by a newer program");
+    if (m_Version < 3) ThrowUnreadable("The file has an unknown version");
     IsText = DoLetter(*this, IsText, 'T', 'B');
     DoLetter(*this, false, 'C', 'U'); // in old files, this letter was about the references; it has no meaning now
     m_IsCompressed = DoLetter(*this, m_IsCompressed, 'C', 'U');

@@ -54,8 +54,9 @@ struct SGameProgram {
     }
 
     // Presses or releases a key, as SDL reports it.
-    void Key(SDL_Scancode code, bool isPressed) const
+    void Key(SDL_Scancode code, bool isPressed)
     {
+        Window.Keys[code] = isPressed;
         SDL_Event event = {};
         event.type = isPressed ? SDL_KEYDOWN : SDL_KEYUP;
         event.key.state = isPressed;

@@ -78,7 +78,7 @@ template <class Program> struct SHands : SPad, Program {
             GetSdl()->PushEvent(&event);
         }
     }
-    void Hit(SDL_Scancode key) const { this->Key(key, true), this->Key(key, false); }
+    void Hit(SDL_Scancode key) { this->Key(key, true), this->Key(key, false); }
     static void Type(const char* letters)
     {
         for (; *letters; ++letters) {

@@ -41,7 +41,8 @@ struct SStagedEnvironment : SMapEnvironment {
         map->ChallengeParameters->MapType = u"Race";
         map->CreateUid();
         map->SetAuthorResult(60'000, 0);
-        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Maps\\" + path + u".Map.Kvz", *map, Files->GetUserFolder()));
+        if (!CSystemArchiveNod::SaveNodToFile(u"Maps\\" + path + u".Map.Kvz", *map, Files->GetUserFolder()))
+            throw std::runtime_error(ToUtf8(path));
         return map;
     }
 

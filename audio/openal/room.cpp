@@ -65,10 +65,14 @@ s32 COalRoom::GetFilter(const SAudioFilter& gains) const
     return s32(m_Filter);
 }
 
-void COalRoom::Connect(u32 source, const SAudioFilter& direct, const SAudioFilter& reverb) const
+void COalRoom::SetDirectFilter(u32 source, const SAudioFilter& gains) const
 {
-    m_Oal.alSourcei(source, AL_DIRECT_FILTER, GetFilter(direct));
-    const bool isSent = reverb.Gain > 0;
+    m_Oal.alSourcei(source, AL_DIRECT_FILTER, GetFilter(gains));
+}
+
+void COalRoom::SetReverbFilter(u32 source, const SAudioFilter& gains) const
+{
+    const bool isSent = gains.Gain > 0;
     m_Oal.alSource3i(source, AL_AUXILIARY_SEND_FILTER, isSent ? s32(m_Slot) : AL_EFFECTSLOT_NULL, 0,
-                     isSent ? GetFilter(reverb) : AL_FILTER_NULL);
+                     isSent ? GetFilter(gains) : AL_FILTER_NULL);
 }

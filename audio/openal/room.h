@@ -26,7 +26,8 @@ public:
     COalRoom(const COalRoom&) = delete;
 
     void SetReverb(const CPlugAudioEnvironment& environment);
-    void Connect(u32 source, const SAudioFilter& direct, const SAudioFilter& reverb) const;
+    void SetDirectFilter(u32 source, const SAudioFilter& gains) const;
+    void SetReverbFilter(u32 source, const SAudioFilter& gains) const;
 
 private:
     s32 GetFilter(const SAudioFilter& gains) const;

@@ -32,13 +32,22 @@ void COalVoice::SetPlayCursor(float seconds)
     ReleaseSources(); // the next SetMix makes new sources, which start at `seconds`
 }
 
-void COalVoice::ApplyMix(u32 source, const SAudioVoiceMix& mix, float gain, float pitch)
+// Rounds the gains to hundredths, which nobody hears. So most sources keep their filters from one frame to the next.
+static SAudioFilter Round(const SAudioFilter& filter)
 {
-    m_Oal.alSourcef(source, AL_GAIN, std::max(mix.Gain * gain, 0.f));
-    m_Oal.alSourcef(source, AL_PITCH, std::max(mix.Pitch * pitch, 0.001f));
-    m_Oal.alSource3f(source, AL_POSITION, mix.Position.x, mix.Position.y, mix.Position.z);
-    m_Oal.alSource3f(source, AL_VELOCITY, mix.Velocity.x, mix.Velocity.y, mix.Velocity.z);
-    if (const COalRoom* room = m_Port.GetRoom()) room->Connect(source, mix.Direct, mix.Reverb);
+    return { std::round(filter.Gain * 100) / 100, std::round(filter.HighGain * 100) / 100 };
+}
+
+void COalVoice::ApplyMix(SSource& source, const SAudioVoiceMix& mix, float gain, float pitch)
+{
+    m_Oal.alSourcef(source.Id, AL_GAIN, std::max(mix.Gain * gain, 0.f));
+    m_Oal.alSourcef(source.Id, AL_PITCH, std::max(mix.Pitch * pitch, 0.001f));
+    m_Oal.alSource3f(source.Id, AL_POSITION, mix.Position.x, mix.Position.y, mix.Position.z);
+    m_Oal.alSource3f(source.Id, AL_VELOCITY, mix.Velocity.x, mix.Velocity.y, mix.Velocity.z);
+    const COalRoom* const room = m_Port.GetRoom();
+    const SAudioFilter direct = Round(mix.Direct), reverb = Round(mix.Reverb);
+    if (room && std::exchange(source.Direct, direct) != direct) room->SetDirectFilter(source.Id, direct);
+    if (room && std::exchange(source.Reverb, reverb) != reverb) room->SetReverbFilter(source.Id, reverb);
 }
 
 void COalVoice::PrepareSource(SSource& source, CPlugFileSnd& file)
@@ -70,7 +79,7 @@ void COalVoice::SetMix(const SAudioVoiceMix& mix)
         const bool isNew = !source.Id || source.Keeper->PlugFileSnd.Get() != file;
         if (isNew) PrepareSource(source, *file);
         if (!source.Id) continue;
-        ApplyMix(source.Id, mix, tracks[i].Gain, tracks[i].Pitch);
+        ApplyMix(source, mix, tracks[i].Gain, tracks[i].Pitch);
         if (isNew) m_Oal.alSourcePlay(source.Id);
     }
 }
@@ -97,9 +106,10 @@ void COalEngineVoice::RefreshStaticProperties()
 
 void COalEngineVoice::ReleaseSources()
 {
-    if (m_Source) m_Oal.alDeleteSources(1, &m_Source);
+    if (m_Source.Id) m_Oal.alDeleteSources(1, &m_Source.Id);
     if (m_Buffers[0]) m_Oal.alDeleteBuffers(kBlocks, m_Buffers);
-    m_Source = m_Buffers[0] = 0;
+    m_Source = {};
+    m_Buffers[0] = 0;
 }
 
 void COalEngineVoice::SetMix(const SAudioVoiceMix& mix)
@@ -108,15 +118,15 @@ void COalEngineVoice::SetMix(const SAudioVoiceMix& mix)
     if (!mix.IsHeard || !IsActuallyPlaying()) return ReleaseSources();
     u32 ready[kBlocks];
     int count = 0;
-    if (!m_Source) {
-        if (!(m_Source = MakeSource())) return;
+    if (!m_Source.Id) {
+        if (!(m_Source.Id = MakeSource())) return;
         m_Oal.alGenBuffers(kBlocks, m_Buffers);
         std::ranges::copy(m_Buffers, ready);
         count = kBlocks;
     } else {
-        m_Oal.alGetSourcei(m_Source, AL_BUFFERS_PROCESSED, &count);
+        m_Oal.alGetSourcei(m_Source.Id, AL_BUFFERS_PROCESSED, &count);
         count = std::min(count, s32(kBlocks));
-        if (count > 0) m_Oal.alSourceUnqueueBuffers(m_Source, count, ready);
+        if (count > 0) m_Oal.alSourceUnqueueBuffers(m_Source.Id, count, ready);
     }
     ApplyMix(m_Source, mix, 1, 1);
     CAudioSoundEngine& engine = static_cast<CAudioSoundEngine&>(m_Sound);
@@ -124,11 +134,11 @@ void COalEngineVoice::SetMix(const SAudioVoiceMix& mix)
         s16 samples[kBlockSize];
         engine.Render(samples);
         m_Oal.alBufferData(ready[i], AL_FORMAT_MONO16, samples, sizeof samples, CAudioSoundEngine::kSamplesPerSec);
-        m_Oal.alSourceQueueBuffers(m_Source, 1, &ready[i]);
+        m_Oal.alSourceQueueBuffers(m_Source.Id, 1, &ready[i]);
     }
     int state = 0;
-    m_Oal.alGetSourcei(m_Source, AL_SOURCE_STATE, &state);
+    m_Oal.alGetSourcei(m_Source.Id, AL_SOURCE_STATE, &state);
     // Starts a new source. Also restarts a source that has stopped because a frame took so long that all samples in its
     // buffers were played.
-    if (state != AL_PLAYING) m_Oal.alSourcePlay(m_Source);
+    if (state != AL_PLAYING) m_Oal.alSourcePlay(m_Source.Id);
 }

@@ -16,17 +16,18 @@ public:
 
 protected:
     bool HasEnded() const override;
+    struct SSource {
+        u32 Id = 0;
+        CMwNodRef<CAudioBufferKeeper> Keeper = {};
+        SAudioFilter Direct = {}, Reverb = { 0, 0 }; // the filters that the source has now
+    };
     u32 MakeSource(); // returns 0 if no source is left
-    void ApplyMix(u32 source, const SAudioVoiceMix& mix, float gain, float pitch);
+    void ApplyMix(SSource& source, const SAudioVoiceMix& mix, float gain, float pitch);
 
     COalAudioPort& m_Port;
     const SOal& m_Oal;
 
 private:
-    struct SSource {
-        u32 Id = 0;
-        CMwNodRef<CAudioBufferKeeper> Keeper = {};
-    };
     void PrepareSource(SSource& source, CPlugFileSnd& file);
 
     std::vector<SSource> m_Sources; // one source for each track of the sound
@@ -44,6 +45,6 @@ public:
 
 private:
     static constexpr u32 kBlocks = 4, kBlockSize = 1024;
-    u32 m_Source = 0;
+    SSource m_Source;
     u32 m_Buffers[kBlocks] = {};
 };

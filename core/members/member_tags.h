@@ -8,6 +8,8 @@ inline constexpr u32 kNotInTextFiles = kForTools & ~0x400000;
 inline constexpr u32 kStartsGroup = kForTools | 0x4;
 // The tags of a member that scripts may only read, even if tools may change it.
 inline constexpr u32 kReadOnlyForScripts = kForScripts | 0x1;
+// Like kReadOnlyForScripts, but scripts that may write metadata may write the member, too.
+inline constexpr u32 kWrittenLikeMetadata = kReadOnlyForScripts | 0x40;
 
 // A part of a member's tags, for a text that other players may have typed. Scripts get such a text in a changed form,
 // which cannot harm their pages: MakeSafeForPages in core/text/user_text.h
@@ -24,9 +26,10 @@ inline constexpr u32 kUserTextLines = kUserText | 0x8;
 #define ENUM_VALUE(name, names, ...) ROW(name, EMwParam::Enum, .Enum = &names __VA_OPT__(, ) __VA_ARGS__)
 
 // What scripts may do with a member that they see.
-constexpr u32 GetScriptAccess(const SMwMemberInfo& member)
+constexpr u32 GetScriptAccess(const SMwMemberInfo& member, bool writesMetadata = false)
 {
-    const bool isOnlyRead = (member.GetTags() & kReadOnlyForScripts) == kReadOnlyForScripts;
+    const auto has = [&](u32 tags) { return (member.GetTags() & tags) == tags; };
+    const bool isOnlyRead = has(kReadOnlyForScripts) && !(writesMetadata && has(kWrittenLikeMetadata));
     return member.Access & (isOnlyRead ? kRead : ~0u);
 }
 

@@ -1,7 +1,7 @@
 #include "game/application/app.h"
 
 #include "audio/port.h"
-#include "control/base.h"
+#include "control/container.h"
 #include "core/chunk_rows.h"
 #include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
@@ -10,6 +10,7 @@
 #include "game/application/links.h"
 #include "game/application/menu_sounds.h"
 #include "game/application/page_host.h"
+#include "game/application/translated.h"
 #include "game/drovalink/links.h"
 #include "game/hud/overlay/script_buddies.h"
 #include "game/menus/dialogs.h"
@@ -232,7 +233,21 @@ void CGameApp::Shutdown()
     UpdatePacksAvailabilityAndUse(true);
 }
 
-void CGameApp::UpdateSystemOverlay() { SystemOverlay->Update(MwGetTime(EMwClock::Computer)); }
+// Returns the tool tip of the control under the pointer, or else that of the nearest control around it that has one.
+static CFastStringInt GetPointedToolTip(const CGameInputRouting& input)
+{
+    const auto* control = NodAs<CControlBase>(input.GetPointedControl());
+    while (control && control->ToolTip.empty()) control = control->GetParent();
+    return control ? Translated(control->ToolTip) : CFastStringInt();
+}
+
+void CGameApp::UpdateSystemOverlay()
+{
+    SystemOverlay->ToolTip = LinkHandler->PointedAddress;
+    // Editors, which are open without menus, show the tool tips of their buttons themselves.
+    if (SystemOverlay->ToolTip.empty() && GetTopMenu()) SystemOverlay->ToolTip = GetPointedToolTip(*InputRouting);
+    SystemOverlay->Update(MwGetTime(EMwClock::Computer));
+}
 
 void CGameApp::UpdatePacksAvailabilityAndUse(bool releaseUnused)
 {

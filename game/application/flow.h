@@ -52,6 +52,9 @@ public:
         static constexpr u32 kPartyMode = 2, kAloneMode = 4;
         u32 Mode = kAloneMode;
         CFastStringInt ModeScriptName; // empty: `Mode` decides
+        // The limits that the players have set, by the names of the settings that the mode's script may have for them.
+        // Times are in ms.
+        std::vector<std::pair<CFastString, u32>> Limits;
         // Each seat has a list with one entry: the profile of the player who sits there, or null if the seat is free.
         std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> ProfilesBySeat;
         std::vector<SPlayerDevice> Devices; // the input device of each player
@@ -111,7 +114,7 @@ public:
         bool HasGivenUp = false;
         bool RepeatsMap = false;         // if Next is kStateLocalInit, the playlist stays at its present map
         std::optional<u32> NextMap = {}; // the next map's place in the playlist, if the mode has chosen it
-        u32 ResetCount = 0, FinishCount = 0;
+        u32 ResetCount = 0;              // how often the player has begun the map anew
     };
     virtual CMwRoutineOf<SPlayed> LocalLoopAfterPlay(); // waits until the player or the playground ends the game
     void LocalLoopClose();

@@ -3,6 +3,7 @@
 #include "control/button.h"
 #include "control/entry.h"
 #include "game/clips/clip_viewer.h"
+#include "game/menus/system_overlay.h"
 #include "hms/item.h"
 #include "tests/application.h"
 #include "tests/menus.h"
@@ -183,8 +184,13 @@ TEST(RunningGame, DeliversKeysAndPointerToMenusAndAdvancesTime)
     ASSERT_FALSE(button->Item->GetCorpora().empty());
     found.Corpus = button->Item->GetCorpora()[0];
     found.Tree = button->GetDisplayTree();
+    menu->GetFrames()[0]->ToolTip = u"|menu|All is well";
     game.Core->Frame();
     EXPECT_EQ(app.InputRouting->GetPointedControl(), button);
+    EXPECT_EQ(app.SystemOverlay->ToolTip, u"All is well");
+    found.Corpus = {};
+    game.Core->Frame();
+    EXPECT_EQ(app.SystemOverlay->ToolTip, u"") << "the pointer has left";
 }
 
 TEST(RunningGame, EscapeEndsAClipWhenNoMenuIsShown)

@@ -22,7 +22,7 @@ void CGameLinkHandler::Start()
 {
     s_ClickReceiver = this;
     CControlUrlLinks::s_UrlLinkOpenHook = [this](const SUrlLinkInfo& clicked) { OpenLinkRecord(clicked); };
-    CControlUrlLinks::s_UrlLinkHoverHook = [this](const SUrlLinkInfo& hovered) { ShowLinkText(hovered); };
+    CControlUrlLinks::s_UrlLinkHoverHook = [this](const SUrlLinkInfo& pointed) { NotePointedLink(pointed); };
 }
 
 void CGameLinkHandler::Stop()
@@ -48,11 +48,11 @@ void CGameLinkHandler::OpenLinkRecord(const SUrlLinkInfo& clicked)
     m_Pending.Owner = nullptr;
 }
 
-void CGameLinkHandler::ShowLinkText(const SUrlLinkInfo& hovered)
+void CGameLinkHandler::NotePointedLink(const SUrlLinkInfo& pointed)
 {
     SUrlLinkInfo link;
-    if (hovered.Owner) m_App.ResolveLink(hovered, &link);
-    m_App.SystemOverlay->ToolTip = link.Url;
+    if (pointed.Owner) m_App.ResolveLink(pointed, &link);
+    PointedAddress = link.Url;
 }
 
 void CGameLinkHandler::Update()

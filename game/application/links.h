@@ -35,11 +35,12 @@ public:
     // to be called after the start, when the menus can follow a link
     void StartCmdLineUrlProcessing() { m_IsReady = true; }
     const CFastString& GetCmdLineUrl() const { return m_CmdLineUrl; }
+    CFastStringInt PointedAddress;  // where the link under the pointer leads; empty if there is none
     CFastStringInt PendingWideLink; // the path of a file with which the program was started
 
 private:
     void OpenLinkRecord(const SUrlLinkInfo& clicked);
-    void ShowLinkText(const SUrlLinkInfo& hovered);
+    void NotePointedLink(const SUrlLinkInfo& pointed);
     bool FollowUnlessBusy(const SUrlLinkInfo& link); // returns false if the link has to wait
     void FollowLinksFromOutside();
 

@@ -2,11 +2,11 @@
 #include "control/base.h"
 #include "game/application/app.h"
 #include "game/application/input_routing.h"
+#include "game/application/links.h"
 #include "game/application/menu_sounds.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/load_progress.h"
 #include "game/menus/menu.h"
-#include "game/menus/system_overlay.h"
 #include "hms/view/viewport.h"
 #include "scene/scene2d.h"
 #include "scene/sector.h"
@@ -78,6 +78,6 @@ void CGameApp::OnMenuShown(CGameMenu&, bool isFirst)
 void CGameApp::OnMenuHidden(CGameMenu&, bool isLast)
 {
     if (isLast) Sounds->RemoveMenuBalance();
-    SystemOverlay->ToolTip.clear();
+    LinkHandler->PointedAddress.clear();
     InputRouting->SetHasMenus(!ActiveMenus.empty());
 }

@@ -69,7 +69,7 @@ static xmlrpc_value* StartServer(CGameCtnApp& app, xmlrpc_env* fault, bool isLan
         return Fail(fault, "Not connected to the masterserver. Please run the game with a valid online account and "
                            "without /lan.");
     if (!app.Game.Title) return Fail(fault, "There must be a title to start server");
-    if (!app.NetworkGameServices || !app.NetworkGameServices->HasMapsInPlaylist())
+    if (!app.NetworkGameServices || !app.NetworkGameServices->TryToFillPlaylist())
         return Fail(fault, "There must be at least one challenge to start server");
     CFastString whyNot;
     if (!app.NetworkGameServices->HasMapsForSettings(&whyNot))

@@ -93,7 +93,7 @@ TEST(RemoteControl, SaysWhereItListens)
 TEST(RemoteControl, RequestsServerStartsAndJoinsOrSaysWhyNot)
 {
     struct : SNetworkGameServices {
-        bool HasMapsInPlaylist() const override { return true; }
+        bool TryToFillPlaylist() override { return true; }
         bool HasMapsForSettings(CFastString* whyNot) const override { return *whyNot = Refusal, Refusal.empty(); }
         CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() override { return {}; }
         const CGameAvatar* FindAvatarOfPlayer(const CFastString&) const override { return nullptr; }

@@ -155,8 +155,29 @@ CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge& map, bool isF
     return nullptr;
 }
 
+static CFastStringInt GetCreatedGhostsFileName(const CGameCtnChallenge& map)
+{
+    return PathSanitize(map.MapName + u".Replay.kvz", 0);
+}
+
 FReplay LoadCreatedGhostsReplay(const CGameCtnChallenge& map)
 {
-    const auto nod = LoadFrom(kCreatedGhostsFolder, PathSanitize(map.MapName + u".Replay.kvz", 0));
-    return NodAs<CGameCtnReplayRecord>(nod.Get());
+    return NodAs<CGameCtnReplayRecord>(LoadFrom(kCreatedGhostsFolder, GetCreatedGhostsFileName(map)).Get());
+}
+
+SResult SaveCreatedGhost(const CGameCtnApp& app, CGameCtnChallenge& map, CMwNodRef<CGameCtnGhost> ghost)
+{
+    CSystemFid* const file = UserFolders().FindFid(kCreatedGhostsFolder, GetCreatedGhostsFileName(map), true);
+    if (!file) return { u"No file can have this name." };
+    FReplay replay = LoadCreatedGhostsReplay(map);
+    if (!replay) replay = new CGameCtnReplayRecord;
+    replay->SetChallenge(&map);
+    auto ghosts = replay->GetGhosts();
+    ghosts.push_back(std::move(ghost));
+    replay->Ghosts.assign(ghosts.begin(), ghosts.end());
+    SetReplayAuthorAndTitle(app, *replay);
+    const SResult saved = CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveWithoutEditorData);
+    file->UnlinkNod();
+    if (saved) ReplayRecordInfos().UpdateReplayInfos(std::array{ file });
+    return saved;
 }

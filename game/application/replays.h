@@ -3,6 +3,7 @@
 #include "core/commands/routine.h"
 #include "core/nod.h"
 #include "core/text/text.h"
+#include "platform/result.h"
 
 class CGameCtnApp;
 
@@ -26,3 +27,5 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> SaveReplay(CGameCtnApp& app, CMwNodRef<CGame
 // user's folder "Replays\CreatedGhosts\". Both functions return null if they find nothing.
 CMwNodRef<CGameCtnGhost> LoadDefaultGhost(const CGameCtnChallenge& map, bool isForEditedMap);
 CMwNodRef<CGameCtnReplayRecord> LoadCreatedGhostsReplay(const CGameCtnChallenge& map);
+// Adds `ghost` to the replay that LoadCreatedGhostsReplay loads.
+SResult SaveCreatedGhost(const CGameCtnApp& app, CGameCtnChallenge& map, CMwNodRef<CGameCtnGhost> ghost);

@@ -37,7 +37,9 @@ struct SGameServerScriptSettings {
 // What the application needs of the networked game.
 class SNetworkGameServices {
 public:
-    virtual bool HasMapsInPlaylist() const = 0; // the playlist of a server that this machine starts
+    // Fills the playlist of the server that this machine starts, unless somebody has chosen maps. Returns false if the
+    // playlist stays empty.
+    virtual bool TryToFillPlaylist() = 0;
     virtual bool HasMapsForSettings(CFastString* whyNot) const = 0;
     // Asks the server that the player is on for the settings of its mode's script.
     virtual CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() = 0;

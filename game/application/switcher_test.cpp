@@ -1,10 +1,12 @@
 #include "game/application/switcher.h"
 
+#include "audio/port.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/undo_stack.h"
 #include "game/application/module.h"
 #include "game/clips/clip_viewer.h"
 #include "game/map/document/challenge.h"
+#include "game/resources.h"
 #include "tests/application.h"
 #include "tests/fixtures.h"
 
@@ -127,6 +129,33 @@ TEST_F(Switcher, PuzzlesBeginWithoutStepsToUndo)
         EXPECT_EQ(App->UndoStack->CanUndo(), keepsSteps);
     }
     App->SetChallenge(nullptr);
+}
+
+TEST_F(Switcher, TestDrivesBeginAndEndWithASound)
+{
+    struct CPort : CAudioPortNull {
+        std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound) override
+        {
+            Heard.push_back(sound.PlugSound.Get());
+            return CAudioPortNull::CreateVoice(sound);
+        }
+        std::vector<const CPlugSound*> Heard;
+    };
+    const CMwNodRef<CPort> port = new CPort;
+    App->AudioPort = port.Get();
+    const CMwNodRef<CGameResources> resources = new CGameResources;
+    for (const u32 sound : { 8, 9 }) resources->Sounds[sound] = new CPlugSound;
+    App->Resources = resources;
+    Switch(Editor);
+    EXPECT_TRUE(port->Heard.empty());
+    Switch(Playground);
+    EXPECT_EQ(port->Heard, std::vector<const CPlugSound*>{ resources->Sounds[8].Get() });
+    Switch(Editor);
+    ASSERT_EQ(port->Heard.size(), 2u);
+    EXPECT_EQ(port->Heard[1], resources->Sounds[9].Get());
+    Switch(None);
+    Switch(Playground);
+    EXPECT_EQ(port->Heard.size(), 2u) << "no editor";
 }
 
 TEST_F(Switcher, PausesTheModuleThatRuns)

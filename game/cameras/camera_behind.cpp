@@ -58,8 +58,12 @@ void CCameraBehind::Update(u32, float period)
         if (!isNew) view.SetFromQuat(m_View);
         view.SetFromUpDir({ 0, 1, 0 }, view.GetAxisZ() - view.GetAxisY() * view.GetAxisZ().y);
     }
-    const float turnSpeed = isDriving ? model.SlerpSpeed : model.SlerpSpeedFlyingBehavior;
-    m_View.Slerp(m_View, GmQuat().SetFromMat3(view), getShare(turnSpeed)).Normalize();
+    const GmQuat wanted = GmQuat().SetFromMat3(view);
+    const float share = getShare(isDriving ? model.SlerpSpeed : model.SlerpSpeedFlyingBehavior);
+    // Limits how fast the camera goes round a car that has landed backwards, so that the player does not lose track.
+    constexpr float kFastest = 4; // in radians per second
+    const float angle = 2 * std::acos(std::min(std::fabs((wanted * m_View.Conjugate()).w), 1.f));
+    m_View.Slerp(m_View, wanted, isNew ? 1 : std::min(share, kFastest * period / angle)).Normalize();
     view.SetFromQuat(m_View);
 
     constexpr float kFarthest = 1000; // files may hold any values

@@ -33,7 +33,7 @@ CMwRoutineOf<CGameFlow::SPlayed> ShowLocalMenuOnRequest(CGameCtnApp& app)
         const CPausedGame paused(game);
         const EInGameAction action = co_await RunInGameMenu(GetSession(app));
         if (action == EInGameAction::Leave) co_return { .HasGivenUp = true };
-        if (action == EInGameAction::RestartMap) co_return { .Next = kStateLocalPlaying };
+        if (action == EInGameAction::RestartMap) co_return { .Next = kStateLocalPlaying, .ResetCount = 1 };
         if (action == EInGameAction::NextMap && app.Flow->Playlist.size() > 1)
             co_return { .Next = kStateLocalInit, .HasGivenUp = true };
     }

@@ -34,6 +34,7 @@
 #include "system/fid.h"
 
 #include <algorithm>
+#include <map>
 
 using FMap = CMwNodRef<CGameCtnChallenge>;
 
@@ -126,14 +127,16 @@ public:
     {
         m_Players->EnterSession();
         CountTime(); // starts the clock anew: the time until now does not count for this map
-        m_PlayTime = m_EditTime = m_ResetCount = m_FinishCount = 0;
+        m_PlayTime = m_EditTime = m_ResetCount = 0;
+        m_FinishCounts.clear();
         m_IsKept = false;
     }
     void KeepStatistics(); // adds the figures of the current map to the profiles of its players
-    void CountRuns(const CGameFlow::SPlayed& played)
+    void CountRun(const CGameFlow::SPlayed& played)
     {
         m_ResetCount += played.ResetCount;
-        m_FinishCount += played.FinishCount;
+        for (const auto& player : m_App.Flow->GetLocalPlayers())
+            m_FinishCounts[player.User.Get()] += HasFinished(m_App, player.User);
     }
 
 private:
@@ -150,7 +153,8 @@ private:
     EGameState m_State = kStateNone;
     u32 m_Start = 0;                    // in ms: when CountTime was last called
     u64 m_PlayTime = 0, m_EditTime = 0; // in ms: how long the map was played, and edited, since BeginMap
-    u32 m_ResetCount = 0, m_FinishCount = 0;
+    u32 m_ResetCount = 0;
+    std::map<const CGamePlayerInfo*, u32> m_FinishCounts;
     bool m_IsKept = true;
 };
 
@@ -170,7 +174,7 @@ void CLocalSession::KeepStatistics()
                                             .PlayTime = u32(m_PlayTime / 1000),
                                             .EditTime = u32(m_EditTime / 1000),
                                             .Resets = m_ResetCount,
-                                            .Finishes = m_FinishCount,
+                                            .Finishes = m_FinishCounts[player.User.Get()],
                                             .LocalGameKind = m_App.LocalGame.Kind,
                                             .IsRaceMapType = map->IsRaceMapType() });
         player.Profile->NeedsSave = true;
@@ -272,11 +276,12 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             const auto result = StoreRunResult(app);
             // Saves new records before the players are told of them.
             if (std::ranges::any_of(flow.GetLocalPlayers(), NeedsSave)) app.SaveCurrentProfile();
+            co_await StoreCreatedGhost(app);
             if (result) co_await ShowPlaygroundResult(app, *result);
             // What follows a race by a mode is up to the mode.
             const bool isPlainRace = IsPlayMode(app.LocalGame.Kind) && !rules->HasScript();
             if (isPlainRace && HasAnyLocalPlayerFinished(app)) co_await ShowEndOfRace(app);
-            session.CountRuns(played);
+            session.CountRun(played);
             if (hotSeat.IsTurnOver()) session.KeepStatistics();
             place.RepeatsMap = played.RepeatsMap;
             if (played.NextMap) place = { *played.NextMap, true };

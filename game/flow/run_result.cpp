@@ -3,11 +3,14 @@
 #include "game/application/flow.h"
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/profiles/local_scores.h"
+#include "game/application/replays.h"
+#include "game/application/translated.h"
 #include "game/editors/editor.h"
 #include "game/flow/quick_save.h"
 #include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/map_info_cache.h"
+#include "game/menus/dialog_answers.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/profile.h"
@@ -35,10 +38,15 @@ static CMwNodRef<CGameCtnGhost> FindFinishedRun(const CGameCtnApp& app, const CM
     return run && run->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown ? run : nullptr;
 }
 
+bool HasFinished(const CGameCtnApp& app, const CMwNodRef<CGamePlayerInfo>& player)
+{
+    return bool(FindFinishedRun(app, player));
+}
+
 bool HasAnyLocalPlayerFinished(const CGameCtnApp& app)
 {
     return std::ranges::any_of(app.Flow->GetLocalPlayers(),
-                               [&](const auto& player) { return bool(FindFinishedRun(app, player.User)); });
+                               [&](const auto& player) { return HasFinished(app, player.User); });
 }
 
 std::optional<SPlaygroundResult> StoreRunResult(CGameCtnApp& app)
@@ -91,6 +99,15 @@ void StoreValidationRun(CGameCtnApp& app)
     map->IsModified = true;
     editor->OnValidationChanged();
     KeepForCutScenes(*map, *run);
+}
+
+CMwRoutine StoreCreatedGhost(CGameCtnApp& app)
+{
+    const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
+    const CMwNodRef<CGameCtnGhost> run = FindFinishedRun(app, app.Game.LocalPlayer.Get());
+    if (app.LocalGame.Kind != kLocalGhost || !map || !run) co_return;
+    const SResult saved = SaveCreatedGhost(app, *map, run);
+    if (!saved) co_await ShowMessage(app.BasicDialogs, Translated(u"Could not save the replay!", saved.Why));
 }
 
 void StoreRunForCutScenes(CGameCtnApp& app)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/buffer.h"
+#include "core/nod_link.h"
 #include "core/text/text.h"
 
 enum class EMapKind : u32;
@@ -24,4 +25,6 @@ struct SMenuChooseChallengeParams {
     // at once.
     bool CheckPlayable = false;
     bool EditMode = false;
+    // Gets the map that the player has chosen. Without it, the game plays or edits the chosen maps.
+    CMwNodCall<CGameCtnChallengeInfo&> OnChosen = {};
 };

@@ -74,5 +74,5 @@ private:
     CGameCtnCampaign* GetCurrentCampaign() const; // defined in game/menu_pages/solo/campaign_page.cpp
     const CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>>& ListCampaignMaps() const;
 
-    mutable CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> m_ListedCampaignMaps; // what ListCampaignMaps returns
+    mutable CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> m_ListedCampaignMaps; // made anew whenever the list is read
 };

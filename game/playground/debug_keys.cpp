@@ -211,6 +211,12 @@ template <auto Action> void EditSound(SInside& inside)
     ShowVariant(inside);
 }
 
+void Mute(SInside& inside)
+{
+    constexpr u32 kMs = 3000;
+    inside.Port.Solo(kMs);
+}
+
 constexpr struct {
     SInputKey Key;
     void (*Run)(SInside&);
@@ -229,6 +235,7 @@ constexpr struct {
     { "B", StepBounce },
     { "C", StepFilmCurve },
     { "E", FlipExposure },
+    { "F9", Mute },
     { "END", StepSound<1> },
     { "HOME", StepSound<-1> },
     { "NEXT", EditSound<&CAudioPort::AudioEditor_NextVariant> },

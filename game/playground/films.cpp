@@ -22,6 +22,10 @@ bool CPlaygroundFilms::SFilm::IsOver() const
     return Player->GetBlockContext().HasStoppedForGood() || Player->GetTime() >= Clip->GetDuration();
 }
 
+CPlaygroundFilms::CPlaygroundFilms(CGamePlayground& playground) : m_Playground(playground), m_Traffic(*playground.App)
+{
+}
+
 CPlaygroundFilms::~CPlaygroundFilms()
 {
     while (!m_Films.empty()) Stop(m_Films[0].Kind, m_Films[0].Screen);
@@ -64,10 +68,16 @@ const CGameMobil* CPlaygroundFilms::GetShownMobil(const CGameTerminal& screen) c
 
 void CPlaygroundFilms::Update(u32 gameTimeMs)
 {
-    if (!m_LastTime) PlayOpponent();
     // The clock of a guest may be set back.
     const float step = float(std::max(s32(gameTimeMs - m_LastTime.value_or(gameTimeMs)), 0)) / 1000;
     m_LastTime = gameTimeMs;
+    // On a server, the players first wait for each other. All that goes on beside them begins when they may drive.
+    const CGamePlayerInfo* const user = m_Playground.GetLocalPlayerInfo();
+    if (user && user->ForcedSpectator) return;
+    if (!std::exchange(m_HasBegun, true)) {
+        m_Traffic.Start();
+        PlayOpponent();
+    }
     m_RaceTime += double(step);
     m_Ways.resize(m_Playground.GameTerminals.size(), { kNoMobil });
     const bool isPodium = !m_Films.empty() && m_Films.back().Kind == kPodium;
@@ -139,15 +149,20 @@ void CPlaygroundFilms::PlayInGameClips(CGameTerminal& screen, SWay& way)
     constexpr float kJump = 100;
     const GmVec3 position = shown->SceneMobil->GetLocation().Transl;
     if (Length(position - std::exchange(way.Position, position)) > kJump) {
-        way.Started = kNoTriggeredClip;
+        way.HasStarted = false;
         Stop(kTriggered, &screen);
     }
     const u32 clip = FindTriggeredClip(*group, position, *map->Grid);
-    if (clip != way.Inside) way.Left.insert(std::exchange(way.Inside, clip));
-    if (clip == kNoTriggeredClip || clip == way.Started) return;
+    if (clip != way.Inside) {
+        way.Left.insert(std::exchange(way.Inside, clip));
+        way.HasStarted = false;
+    }
+    if (clip == kNoTriggeredClip || way.HasStarted) return;
     const float speed = 3.6f * Length(shown->SceneMobil->GetVisVelocity());
     if (!group->Triggers[clip].IsConditionMet(float(m_RaceTime), speed, way.Left.contains(clip))) return;
-    way.Started = clip;
+    way.HasStarted = true;
+    // A clip that still plays goes on when the player comes back into its trigger.
+    if (std::exchange(way.Latest, clip) == clip && screen.MediaClipPlayer) return;
     Play(kTriggered, &screen, CopyClip(*group->Clips[clip]));
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/nod_link.h"
 #include "game/clips/trigger_hits.h"
+#include "game/playground/traffic.h"
 
 #include <optional>
 #include <set>
@@ -11,13 +12,14 @@ class CGamePlayground;
 class CGameTerminal;
 struct SGameCameraState;
 
-// The films that play in the scene of a game while the game goes on:
+// What goes on in the scene of a game beside its players:
+//   - the traffic on the lanes of the map
 //   - the run that the player drives against
 //   - the in-game clips of the map, which start where the map's author wants them to. Each screen has its own
 //   - the clip that the map has for the podium. Meanwhile, no in-game clips play
 class CPlaygroundFilms {
 public:
-    explicit CPlaygroundFilms(CGamePlayground& playground) : m_Playground(playground) {}
+    explicit CPlaygroundFilms(CGamePlayground& playground);
     CPlaygroundFilms(const CPlaygroundFilms&) = delete;
     ~CPlaygroundFilms();
 
@@ -45,9 +47,10 @@ private:
     struct SWay {
         u32 MobilId;
         GmVec3 Position = {};
-        u32 Inside = kNoTriggeredClip;  // the trigger that holds the player
-        u32 Started = kNoTriggeredClip; // the clip that has started last. It does not start again
-        std::set<u32> Left = {};        // the triggers that the player has left
+        u32 Inside = kNoTriggeredClip; // the trigger that holds the player
+        bool HasStarted = false;       // whether the clip of this trigger has started since the player came into it
+        u32 Latest = kNoTriggeredClip; // the clip that has started last
+        std::set<u32> Left = {};       // the triggers that the player has left
     };
 
     // Plays `clip` in place of the former film of this kind on this screen. `clip` must be a copy, because it changes
@@ -59,8 +62,10 @@ private:
     void PlayOpponent();
 
     CGamePlayground& m_Playground;
+    CPlaygroundTraffic m_Traffic;
     std::vector<SFilm> m_Films;    // in the order of their kinds
     std::vector<SWay> m_Ways;      // one for each screen
     std::optional<u32> m_LastTime; // when Update was last called, in ms of the game's clock
-    double m_RaceTime = 0;         // how long the game has gone on, in seconds
+    bool m_HasBegun = false;       // false while the player waits for the start of the round
+    double m_RaceTime = 0;         // how long the round has gone on, in seconds
 };

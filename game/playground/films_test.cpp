@@ -296,3 +296,31 @@ TEST_F(Films, InGameClipsStartWhereTheDriverComesAlong)
     Key(SDL_SCANCODE_UP, false);
     EXPECT_EQ(heights, (std::vector<float>{ 100, 200, 100, 300, 100, 600, 100, 800, 100 }));
 }
+
+// The driver goes round in circles, through a single trigger.
+TEST_F(Films, InGameClipsPlayAtEachPassing)
+{
+    const auto isInTrigger = [&] {
+        const GmVec3 place = Running.Car->GetLocation().Transl + GmVec3{ 0, 0.6f, 0 };
+        return Map->Grid->GetCellGeometry().WorldToCell(place, Map->Size) ==
+               Map->ClipGroupInGame->Triggers[0].Coords[0];
+    };
+    Map->ClipGroupInGame = new CGameCtnMediaClipGroup;
+    Map->ClipGroupInGame->AddClip(MakeShot(700, 0.2f).Get());
+    Map->ClipGroupInGame->Triggers[0].Coords = { { 0, 14, 2 } };
+    Map->ClipGroupInGame->Triggers[0].UpdateBox();
+    u32 passings = 0, shots = 0;
+    bool wasInTrigger = false, wasShown = false;
+    Key(SDL_SCANCODE_UP, true);
+    Frames(150);
+    Key(SDL_SCANCODE_RIGHT, true);
+    for (u32 i = 0; i < 500; ++i) {
+        Frame();
+        const bool isShown = See().View.Location.Transl.y > 600;
+        if (!std::exchange(wasInTrigger, isInTrigger()) && wasInTrigger) ++passings;
+        if (!std::exchange(wasShown, isShown) && isShown) ++shots;
+    }
+    for (const SDL_Scancode key : { SDL_SCANCODE_UP, SDL_SCANCODE_RIGHT }) Key(key, false);
+    EXPECT_GT(passings, 2u);
+    EXPECT_EQ(shots, passings);
+}

@@ -264,7 +264,7 @@ void CGamePlaygroundInterface::UpdatePodium(const SGameUIValues& ui)
 void CGamePlaygroundInterface::ReportSeenSequence(const SGameUIValues& ui) const
 {
     CGamePlayerInfo* const player = m_Playground->GetLocalPlayerInfo();
-    const bool isShown = m_Scene && ui.UISequence == EUISequence::Podium;
+    const bool isShown = m_Scene && ui.UISequence == EUISequence::Podium && !m_IsPodiumOfLastMap;
     const bool isOver = Podium && Podium->IsOver() && m_Playground->GetFilms()->IsPodiumOver();
     if (!player || player->PlaygroundAux == u32(ui.UISequence) || (isShown && !isOver)) return;
     player->PlaygroundAux = u32(ui.UISequence);

@@ -46,7 +46,6 @@ class CGamePlaygroundInterface : public CMwNod, public SGameDrovalinkPlayerClick
     void ShowVoteLine(const CFastStringInt& text); // an empty text means that there is no vote
 
     CGamePlaygroundUIConfig* GetUIConfig(size_t seat = 0) const; // one for each player at this machine, in their order
-    CGamePodium* GetPodium() const { return Podium.Get(); }      // null while no podium is shown
 
     // On pages, a click on a player chooses whom the dialog with the players' profiles shows first. A click with the
     // right mouse button chooses the player to watch.

@@ -3,19 +3,23 @@
 #include "game/drovalink/page.h"
 #include "game/hud/hud3d.h"
 #include "game/hud/ui_config_mgr.h"
+#include "game/map_editor/traffic/traffic_preview.h"
 #include "game/playground/interface.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/session/messages/game_form.h"
 #include "game/session/messages/playground_form.h"
 #include "game/session/play/pages.h"
 #include "game/session/play/players_ui.h"
+#include "game/session/play/round_start.h"
 #include "game/session/rounds/seats.h"
 #include "net/http/script.h"
 #include "net/socket/address.h"
 #include "plug/geometry/tree.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "plug/traffic/spline_3d.h"
 #include "scene/mobil_owner.h"
 #include "scene/pocs/listener.h"
+#include "scene/vehicles/traffic/mgr_traffic_phy.h"
 #include "system/packs/pack_manager.h"
 #include "tests/net_machines.h"
 #include "tests/pages.h"
@@ -493,4 +497,31 @@ TEST_F(OnlinePlayground, ShadowsAndSoundsDistinguishTheOwnCar)
     const u32 wanted = Game->GameCamera->SceneCamera->Listener->GetHmsListener().AudioGroupIdOfInterrest;
     EXPECT_EQ(wanted, GetAudioGroup(players[0]->Mobil->SceneMobil.Get()));
     EXPECT_NE(wanted, GetAudioGroup(players[1]->Mobil->SceneMobil.Get()));
+}
+
+// Before a round, the players wait for each other, and the cars on the lanes of the map wait with them.
+TEST_F(OnlinePlayground, TrafficStartsWithTheRound)
+{
+    const CMwNodRef<CPlugSpline3D> lane = new CPlugSpline3D;
+    for (const float z : { 10, 100, 200 }) lane->AddPoint({ 100, 90, z });
+    Map->Traffic.Graph->AddSpline(lane.Get(), CMwNodRef(new CPlugTrafficFlowDescriptor).Get());
+    const CMwNodRef<CGameCtnObjectInfo> car = new CGameCtnObjectInfo;
+    car->PhyModel = new STestCarModel;
+    car->VisModel = new STestCarLook;
+    Environment.AddVehicle(*car);
+    Run(1);
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+    HostGame(Session);
+    Play();
+    CMwRoutineOf<bool> wait = NetLoop_Synchronize(static_cast<CGameCtnNetwork&>(Session));
+    const auto getPlace = [&] { return GetTraffic(*Game->GameScene)->GetElements()[0]->Pose.Trans; };
+    const GmVec3 start = getPlace();
+    u32 frames = 0;
+    for (; wait.Resume(); ++frames) {
+        Run(1);
+        ASSERT_EQ(getPlace(), start);
+    }
+    EXPECT_GT(frames, 10u);
+    Run(10);
+    EXPECT_GT(Length(getPlace() - start), 1);
 }

@@ -29,7 +29,7 @@ enum class ESpectatorCameraType : u32;
 //
 //   terminals.h    the screens of the players at this machine
 //   frames.h       the scene from frame to frame
-//   films.h        clips of the map, and other runs, that play in the scene
+//   films.h        what goes on in the scene beside the players: films and traffic
 //   spectating.cpp whom the players at this machine watch
 //   inputs.cpp     keys that work in every game; debug_keys.h: keys for the game's developers
 //   interface.h    what the players see over the scene

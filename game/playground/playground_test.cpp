@@ -738,6 +738,25 @@ TEST_F(Playground, CtrlInsertShowsTheSoundSwitcher)
     EXPECT_EQ(static_cast<CControlLabel&>(*label).Label, u"(sound switcher)");
 }
 
+TEST_F(Playground, CtrlF9MutesAllSoundsForThreeSeconds)
+{
+    const CMwNodRef<CPlugSound> sound = new CPlugSound;
+    sound->IsLooping = true;
+    Game->AudioPort->CreateSound(sound.Get(), EAudioBalanceGroup::Menus)->Play();
+    const auto isHeard = [&] { return Member<float>(*Game->AudioPort, "CurSoundVolumeRms") > 0; };
+    Frames(2);
+    EXPECT_TRUE(isHeard());
+    Window.Keys[SDL_SCANCODE_LCTRL] = true;
+    for (u32 i = 0; i < 2; ++i) { // pressing the keys again makes no difference
+        Press(SDL_SCANCODE_F9);
+        EXPECT_FALSE(isHeard());
+        Frames(140);
+    }
+    EXPECT_FALSE(isHeard());
+    Frames(20);
+    EXPECT_TRUE(isHeard());
+}
+
 TEST_F(Playground, DebugKeySwitchesThroughTheVehicleHelperViews)
 {
     constexpr u32 kVehicles = 5;

@@ -36,10 +36,13 @@ void CGamePlayerProfile::RemoveMap(CGameCtnChallengeInfo& map)
         }
 }
 
+void CGamePlayerProfile::UpdateCampaignMedals()
+{
+    for (const auto& campaign : ListCampaigns()) campaign->UpdateMedals();
+}
+
 void CGamePlayerProfile::RelinkCampaigns()
 {
-    for (const auto& campaign : ListCampaigns()) {
-        campaign->LoadMaps(true);
-        campaign->UpdateMedals();
-    }
+    for (const auto& campaign : ListCampaigns()) campaign->LoadMaps(true);
+    UpdateCampaignMedals();
 }

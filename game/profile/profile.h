@@ -82,6 +82,7 @@ class CGamePlayerProfile : public CMwNod {
     s32 IndexOfCampaign(const CGameCtnCampaign& campaign) const;
     bool IsInOwnCampaign(const CGameCtnChallengeInfo& map) const;
     void RemoveMap(CGameCtnChallengeInfo& map); // removes the map from all campaigns that the player has put together
+    void UpdateCampaignMedals();                // counts the medals on the maps of the player's own campaigns
     void RelinkCampaigns();                     // links the player's own campaigns with the maps that exist now
 
     bool HasOnlineAccount() const;

@@ -121,11 +121,9 @@ void CVehicleAcoustics::UpdateRoom(const CGameCtnDecorationAudio& audio)
     const bool isBelow = m_Underground >= 0.75f;
     const auto& open = isBelow ? audio.AudioEnvUndergroundOpen : audio.AudioEnvOutsideOpen;
     const auto& enclosed = isBelow ? audio.AudioEnvUndergroundEnclosed : audio.AudioEnvOutsideEnclosed;
-    static const float s_UsualGain = CPlugAudioEnvironment().Gain;
-    // These two values are used if there is no audio environment for this place.
-    m_Room->Gain = s_UsualGain;
-    m_Room->LowPassGainHF = 1; // muffles nothing
-    if (open) m_Room->BlendTowards(*open, 1);
+    CPlugAudioEnvironment usual; // for places without an audio environment
+    usual.LowPassGainHF = 1;     // muffles nothing
+    m_Room->BlendTowards(open ? *open : usual, 1);
     if (enclosed) m_Room->BlendTowards(*enclosed, m_Enclosure);
     m_Room->Gain *= m_Gain;
 }

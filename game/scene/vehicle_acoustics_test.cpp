@@ -69,7 +69,13 @@ TEST(VehicleAcoustics, WallsIncreaseEnclosureAndReverb)
     EXPECT_GT(rush(inside, 200), 0.5f);
     EXPECT_EQ(rush(outside, 1), 0) << "whoever is put elsewhere is in the open at once";
 
-    audio->AudioEnvOutsideOpen = audio->AudioEnvOutsideEnclosed = nullptr;
+    audio->AudioEnvOutsideOpen = nullptr;
+    audio->AudioEnvOutsideEnclosed->LowPassGain = 0.1f;
+    stay(inside);
+    EXPECT_LT(acoustics.GetRoom()->LowPassGain, 0.8f);
+    stay(outside);
+    EXPECT_GT(acoustics.GetRoom()->LowPassGain, 0.9f) << "nothing is muffled any more";
+    audio->AudioEnvOutsideEnclosed = nullptr;
     stay(outside);
     EXPECT_GT(acoustics.GetRoom()->Gain, 0.1f) << "places without an echo of their own have the usual one";
 }

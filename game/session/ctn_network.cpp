@@ -5,6 +5,8 @@
 #include "game/application/files.h"
 #include "game/application/online_scores.h"
 #include "game/application/translated.h"
+#include "game/map/catalog/catalog.h"
+#include "game/map/collection_names.h"
 #include "game/map/document/challenge.h"
 #include "game/online/ctn_master_server.h"
 #include "game/players/avatar.h"
@@ -25,6 +27,7 @@
 #include "game/session/rounds/map_content.h"
 #include "game/session/rounds/map_file.h"
 #include "game/session/rounds/map_list.h"
+#include "game/session/rounds/pack_mask.h"
 #include "game/session/rounds/questions.h"
 #include "game/session/rounds/screen_interfaces.h"
 #include "game/session/rounds/seats.h"
@@ -35,6 +38,8 @@
 #include "game/session/tools/votes.h"
 #include "game/session/tuning.h"
 #include "game/session/web/web_resources.h"
+#include "game/titles/title.h"
+#include "game/user_folders.h"
 #include "scene/vehicles/visuals/vehicle_vis.h"
 #include "system/config/config.h"
 #include "system/engine.h"
@@ -90,6 +95,8 @@ void CGameCtnNetwork::Initialize()
     CGameCtnApp& app = *App;
     GameName = "DrovaSphere";
     if (app.CacheFolder) EmptyDrovaCodeFolder(*app.CacheFolder);
+    if (const CSystemFids* const maps = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kMapsFolder))
+        ToolFilesFolder = maps->GetFullDirName();
     if (app.Config) ApplySystemConfig(*app.Config);
     InitNetwork(app.CacheFolder.Get(), app.Config ? app.Config->FileTransferMaxCacheSize : 0);
     if (MasterServer) {
@@ -242,6 +249,29 @@ void CGameCtnNetwork::OnRoundEnded()
 
 // Messages and events
 
+// Returns the packs whose environments the loaded title has: a bit for each.
+static u64 GetAvailablePacksMask()
+{
+    u64 mask = 0;
+    for (const auto& file : CurrentGame().Title->CollectionFids) {
+        const CGameCtnChapter* const chapter = CurrentGame().Catalog->FindChapterByCollectionFid(file.Fid.Get());
+        const u32 pack = chapter ? PackMaskFromName(GetCollectionName(chapter->CollectionId))[0] : 0;
+        if (pack == 0) return ~u64(); // an environment of the title's own can belong to any pack
+        mask |= pack;
+    }
+    return mask;
+}
+
+// Lists leave out a server of the loaded title if the title lacks an environment of the server's maps. A server of
+// another title is listed, because that title is loaded when the player joins.
+bool CGameCtnNetwork::IsServerInfoReady(const CGameNetServerInfo& serverToList) const
+{
+    if (!CGameNetwork::IsServerInfoReady(serverToList)) return false;
+    const bool isOfTitle = CurrentGame().Title && serverToList.TitleIdName == GetCurrentTitleId();
+    const u64 needed = static_cast<const CGameCtnNetServerInfo&>(serverToList).PackMask[0];
+    return !isOfTitle || (needed & ~GetAvailablePacksMask()) == 0;
+}
+
 void CGameCtnNetwork::OnServerInfoUpdated(CGameNetServerInfo&, bool)
 {
     if (NetMenus) NetMenus->OnServersChanged();
@@ -356,7 +386,11 @@ void CGameCtnNetwork::GetDrovaNetResource_OnCancel()
 {
     if (WebResources) WebResources->CancelRequests();
 }
-bool CGameCtnNetwork::HasMapsInPlaylist() const { return !Maps->Get().empty(); }
+bool CGameCtnNetwork::TryToFillPlaylist()
+{
+    Maps->UseAllUnlessChosen();
+    return !Maps->Get().empty();
+}
 
 CMwRoutineOf<SGameServerScriptSettings> CGameCtnNetwork::GetScriptSettings() { return AskForScriptSettings(this); }
 

@@ -110,6 +110,7 @@ class CGameCtnNetwork : public CGameNetwork, public SNetworkGameServices {
     void UpdatePlayingPlayers(CGameNetPlayerInfo& player) override;
     void UpdatePlayerCounts();
 
+    bool IsServerInfoReady(const CGameNetServerInfo& serverToList) const override;
     void OnServerInfoUpdated(CGameNetServerInfo& server, bool isNew) override;
     void OnAnswer(const SGameAnswerData& answer) override;
     void OnDisconnected(const CFastString& reason) override;
@@ -126,7 +127,7 @@ class CGameCtnNetwork : public CGameNetwork, public SNetworkGameServices {
 
     // The application calls these functions.
     bool IsGameRunning() const override { return IsInNetworkGame; }
-    bool HasMapsInPlaylist() const override;
+    bool TryToFillPlaylist() override;
     bool HasMapsForSettings(CFastString* whyNot) const override { return *whyNot = CheckPlaylist(), whyNot->empty(); }
     CMwRoutineOf<SGameServerScriptSettings> GetScriptSettings() override;
     const CGameAvatar* FindAvatarOfPlayer(const CFastString& login) const override;

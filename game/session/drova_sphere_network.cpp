@@ -107,6 +107,7 @@ CMwRoutine CGameDrovaSphereNetwork::MainLoop_Clean()
     if (TitleModule) co_await TitleModule->Clean();
     InputRelay->Stop();
     InputRelay->Reset();
+    GetCtnServerInfo().IsWarmUp = false; // else the next server would begin with the warm-up of this one
     co_await CGameCtnNetwork::MainLoop_Clean();
     if (App) ForgetRepeatedLinks(*App);
 }

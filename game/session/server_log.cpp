@@ -40,8 +40,8 @@ void LogServerLine(CGameNetwork& session, std::string_view prefix, std::string_v
     if (player) line += '[' + player->GetLogin() + " (" + ToUtf8(player->Name) + ")] ";
     line.append(text);
     std::ranges::replace_if(
-        line, [](char c) { return c == '\n' || c == '\r'; }, ' ');
+        line, [](char c) { return u8(c) < u8(' '); }, ' ');
     line += '\n';
+    // Calls no Flush, because a disk may take longer for that than a frame of the game lasts.
     session.ServerLog->WriteAll(line.data(), u32(line.size()));
-    session.ServerLog->Flush();
 }

@@ -6,6 +6,7 @@
 class SGameTitleModule {
 public:
     virtual CMwRoutineOf<bool> SetUp() = 0; // returns true if the game cannot begin
+    // Has to begin with NetLoop_Synchronize, because nobody can drive before that.
     virtual CMwRoutineOf<CGameNetwork::ENext> PlayRound() = 0;
     virtual CMwRoutine Clean() = 0;
     virtual bool OnGameFormReceived(CGameNetForm& form) = 0; // returns true if nobody else is to get the message

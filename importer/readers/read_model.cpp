@@ -53,6 +53,6 @@ SMwNodResult<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool with3dsMater
         NoteFault(ToUtf8(why));
         return SResult{ FormatArgs(texts.Translate(u"Failed to import file \"%1\": %2"), { path, why }) };
     }
-    WarnOfFault("the file is neither .3ds, .DAE nor .fbx");
+    WarnOfFault("The file is not a mesh: only .3ds, .DAE and .fbx files are read.");
     return SResult{ CFastStringInt(texts.Translate(u"Unsupported file format.")) };
 }

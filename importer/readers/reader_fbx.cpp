@@ -174,7 +174,9 @@ CMwNodRef<CPlugModel> ImportFbxModel(std::string_view file, std::u16string_view 
                                      CFastStringInt* error)
 {
     const CMwNodRef<CPlugModel> model(new CPlugModel);
+    bool isDamaged = true; // until its scene is found
     const bool isRead = ReadFbxScene(file, path, error, [&](const CFbxScene& scene) {
+        isDamaged = false;
         SFbxImportParams params = given;
         if (!(params.Scale > 0))
             params.Scale = float(scene.GetSetting("UnitScaleFactor", 1) / 100); // UnitScaleFactor: centimetres per unit
@@ -186,6 +188,7 @@ CMwNodRef<CPlugModel> ImportFbxModel(std::string_view file, std::u16string_view 
         model->ModelTree = CFbxModelReader(scene, params, skel.Get(), error).ReadNode(scene.GetRoot(), {});
         return bool(model->ModelTree);
     });
+    if (isDamaged) NoteFault("It is damaged, or not an .fbx file: export it again.");
     return isRead ? model : nullptr;
 }
 

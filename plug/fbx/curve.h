@@ -21,8 +21,8 @@ private:
         // the next.
         double SpanSlopes[2] = {};
         double SpanWeights[2] = { 1. / 3, 1. / 3 };
-        std::array<double, 3>
-            Tcb = {}; // tension, continuity and bias, if the flags say that the slopes follow from them
+        // Tension, continuity and bias, if the flags say that the slopes follow from them.
+        std::array<double, 3> Tcb = {};
     };
     // How the curve goes on before its first key, or after its last one.
     struct SExtension {

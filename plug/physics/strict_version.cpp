@@ -8,8 +8,6 @@ u32 DoKnownVersion(CClassicArchive& archive, u32 newest)
 {
     u32 version = newest;
     if (CheckChunkVersion(archive, &version)) return version;
-    const CFastString message =
-        Format("Physics data was saved by a newer program : version %u, known up to %u", version, newest);
-    Log(message);
-    throw CClassicBufferException{ kNewerVersionCode, Widen(message) };
+    Log(Format("Physics data was saved by a newer program : version %u, known up to %u", version, newest));
+    throw CClassicBufferException{ kNewerVersionCode, kSavedByNewerProgram };
 }

@@ -249,7 +249,7 @@ CScriptCompiler::STarget CScriptCompiler::MemberTarget(const SNode* node, bool i
     }
     if (!type) return target;
     // Lists also count as writable if elements can be added or removed.
-    const u32 access = GetScriptAccess(*m_Script.Members[target.Number]);
+    const u32 access = GetScriptAccess(*m_Script.Members[target.Number], m_Script.Params.MetadataWritable);
     target.Kind = STarget::Member;
     target.Type = type;
     target.IsWritable = access & (type->Kind == Type::ParamArray ? kWrite | kAdd | kRemove : kWrite);

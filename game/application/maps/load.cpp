@@ -1,5 +1,6 @@
 #include "game/application/maps/load.h"
 
+#include "core/class_registry.h"
 #include "core/log.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
@@ -71,9 +72,11 @@ SSha256 ComputeFileDigest(const CSystemFid& file)
 SLoadedChallenge LoadChallengeQuietly(CGameCtnApp& app, CSystemFid* file)
 {
     constexpr const char16_t* kFailed = u"Could not load map!";
-    if (!file || !file->Exists()) return { nullptr, kFailed };
-    const bool isDamaged = file->GetContentClassId() == 0xFFFFFFFF;
-    if (!IsMapFile(*file)) return { nullptr, isDamaged ? kFailed : Translated(u"This file is not a map!") };
+    if (!file) return { nullptr, Translated(kFailed) };
+    const u32 classId = file->GetContentClassId();
+    // A file whose class cannot be read is loaded all the same: this fails, and tells why.
+    if (classId != 0xFFFFFFFF && !IsClassIdKindOf(classId, ClassIdOf<CGameCtnChallenge>))
+        return { nullptr, Translated(u"This file is not a map!") };
     if (const CFastStringInt error = CheckMapVersion(*file); !error.empty()) return { nullptr, error };
     const SMwNodResult<CGameCtnChallenge> map = LoadAnew(*file);
     if (!map) return { nullptr, Translated(kFailed, map.Why) };

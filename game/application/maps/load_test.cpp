@@ -25,13 +25,16 @@ TEST_F(LoadChallengeTest, TellsWhyAMapCannotBeLoaded)
     u8* const family = std::ranges::search(newer, std::string_view("<header")).data() - 8;
     ASSERT_EQ(*family, 6);
     *family = 7;
+    std::vector<u8> ofNewerFormat = SaveFile(*map);
+    ++ofNewerFormat[3]; // the version of the file's format
     const struct {
         const char* Name;
         std::vector<u8> Content;
         const char16_t* Message;
     } cases[] = {
         { "replay", SaveFile(*CMwNodRef<CGameCtnReplayRecord>(new CGameCtnReplayRecord)), u"This file is not a map!" },
-        { "empty", {}, u"Could not load map!" },
+        { "empty", {}, u"Could not load map!\nThe file is damaged" },
+        { "newer format", ofNewerFormat, u"Could not load map!\nThe file was saved by a newer program" },
         { "newer", newer, u"Map version SKc.7\nis not compatible with the current\ngame version SKc.6." },
         { "strange", SaveFile(*strange),
           u"Could not load map!\nYou need these Blocks:\n - Castle (in Moon)\n\nYou don't have the vehicle "

@@ -47,6 +47,7 @@ void UpdateCampaignMedals(const CGameCtnApp& app, const CGameCtnChallengeInfo* m
         for (const auto& campaign : *campaigns)
             if (campaign && (!map || campaign->GetMapGlobalIndex(map) >= 0))
                 app.Scores->RefreshCampaignPlayerScores(*campaign);
+    if (app.Game.Profile) app.Game.Profile->UpdateCampaignMedals();
 }
 
 void UpdateChallengeInfoLocalScores(const CGameCtnApp& app, CGameCtnChallengeInfo& map)

@@ -1,6 +1,7 @@
 #include "game/application/profiles/profiles.h"
 
 #include "core/gm/gm_random.h"
+#include "core/known_version.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/maps/running_map.h"
@@ -81,7 +82,7 @@ static SMwNodResult<CGamePlayerProfile> LoadProfile(const CGameCtnApp& app, CSys
     SMwNodResult<CGamePlayerProfile> profile = LoadNodRefFromFid<CGamePlayerProfile>(file);
     if (!profile) return profile;
     // Ignores a profile with parts that only a newer program can read, because it could not be saved here.
-    if (file.HoldsMoreThan(*profile)) return SResult{ u"The file was saved by a newer program" };
+    if (file.HoldsMoreThan(*profile)) return SResult{ kSavedByNewerProgram };
     profile->ProfileName = name; // a copied file may contain another name
     profile->FileDate = GetFileStatus(file.GetFullFileName()).LastWriteTime;
     CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();

@@ -88,7 +88,9 @@ void CMapBrowser::MenuChooseChallenge_Show()
                        { "EntryCount", "MenuChooseChallenge_ChallengesCount", { .IsDisabled = true } },
                        { "ButtonRefresh", "MenuChooseChallenge_OnRefresh" },
                        { "ButtonSaveSettings", "MenuChooseChallenge_OnSaveSettings", several } });
-    SetControlText(FindControlByName(frame, "ButtonOk"), Translated(m_Params.EditMode ? u"Edit" : u"Play"));
+    SetControlText(FindControlByName(frame, "ButtonOk"), Translated(m_Params.OnChosen   ? u"OK"
+                                                                    : m_Params.EditMode ? u"Edit"
+                                                                                        : u"Play"));
     ClearSelection();
     if (current && !m_Params.MultiSelect) TryToSelectOrUnselect(*current);
     InitGrid(kMapGrid, { *this, &CMapBrowser::MenuChooseChallenge_OnSelect });
@@ -132,6 +134,7 @@ void CMapBrowser::MenuChooseChallenge_OnOk()
     if (isEmpty)
         return ShowMessage(m_Params.MultiSelect ? u"You must select at least 1 map!\n" : u"You must select a map!");
     MenuChooseChallenge_Clean();
+    if (m_Params.OnChosen) return m_Params.OnChosen(*CMwNodRef(Menus.SelectedChallengeInfo));
     const bool isForServer = m_Params.MultiSelect && !HasSeveralPlayers(GetMenuPage(Menus.CurrentPage).Game);
     if (m_Params.MultiSelect && !isForServer) Menus.SelectedChallengeInfo = {};
     Menus.MenuResult = isForServer ? EMenuResult::CreateServer : EMenuResult::PlayMap;

@@ -28,8 +28,7 @@
 static auto GetSettings(const CGameCtnChallenge& map)
 {
     const CGameCtnChallengeParameters& of = *map.ChallengeParameters;
-    const EMapDifficulty shown = map.Difficulty == EMapDifficulty::Unknown ? EMapDifficulty::Blue : map.Difficulty;
-    return std::tuple(shown, map.NbLaps, of.MapType, of.MapStyle, of.GoldTime, of.SilverTime, of.BronzeTime);
+    return std::tuple(map.Difficulty, map.NbLaps, of.MapType, of.MapStyle, of.GoldTime, of.SilverTime, of.BronzeTime);
 }
 
 // Opens a dialog that changes the map by itself. The map is only marked as modified if its settings are other ones

@@ -1,5 +1,6 @@
 // Players with a program and a folder each: one starts a server from the menus, the others find it.
 #include "control/entry.h"
+#include "core/text/encode.h"
 #include "core/text/xml_tree.h"
 #include "game/application/content/catalog.h"
 #include "game/application/links.h"
@@ -10,6 +11,7 @@
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/blocks/block_skin.h"
+#include "game/map/collection_names.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/map/macroblock/macro_block_info.h"
@@ -22,6 +24,8 @@
 #include "game/menus/menu_frame.h"
 #include "game/players/input_source.h"
 #include "game/players/team_profile.h"
+#include "game/playground/interface.h"
+#include "game/playground/podium.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/scene/stage/map_stage.h"
@@ -32,6 +36,7 @@
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/rounds/in_game_menu.h"
+#include "game/session/rounds/pack_mask.h"
 #include "game/session/title_module.h"
 #include "net/remote/remote_control.h"
 #include "net/socket/address.h"
@@ -379,6 +384,13 @@ struct SCompany : STitleGame {
     {
         return GetRace() && GetRace()->IsStarted && ToUtf8(Game->GetChallenge()->MapName) == map;
     }
+    // Waits for the start on `map`. Until then all cars stand still, even if a key has been held since the last map.
+    void StartsTogether(const CFastString& map)
+    {
+        ASSERT_TRUE(RunUntil([&] { return IsOn(map); })) << GetState();
+        EXPECT_FALSE(GetRace()->IsAnybodyBeyond(1));
+        Key(SDL_SCANCODE_UP, false);
+    }
     void Accept() // agrees to whatever the game says or asks
     {
         const CMwNodRef<CGameMenu>& menu = Game->BasicDialogs->Dialogs;
@@ -411,14 +423,14 @@ void HostCompany(u16 port, int guest)
     game.MakeServer();
     for (const CFastString map : { "Bay", "Oasis" }) {
         SCOPED_TRACE(map);
-        ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map); })) << game.GetState();
+        game.StartsTogether(map);
         ASSERT_TRUE(game.Hears("Hello " + map)) << game.GetState();
         game.Say("Go " + map);
         game.Key(SDL_SCANCODE_UP, true);
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map) && game.GetRace()->AreAllBeyond(3); }));
         if (map == "Bay") game.RunUntil([&] { return !game.GetRace(); });
-        game.Key(SDL_SCANCODE_UP, false);
     }
+    game.Key(SDL_SCANCODE_UP, false);
     game.QuitServer();
 }
 
@@ -430,14 +442,14 @@ void JoinCompany(u16 port, int host)
     game.JoinServer();
     for (const CFastString map : { "Bay", "Oasis" }) {
         SCOPED_TRACE(map);
-        ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map); })) << game.GetState();
+        game.StartsTogether(map);
         game.Say("Hello " + map);
         ASSERT_TRUE(game.Hears("Go " + map)) << game.GetState();
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map) && game.GetRace()->IsAnybodyBeyond(3); }));
         game.Key(SDL_SCANCODE_UP, true); // this player drives off only after the other one was seen driving
         EXPECT_TRUE(game.RunUntil([&] { return !game.IsOn(map); })) << game.GetState();
-        game.Key(SDL_SCANCODE_UP, false);
     }
+    game.Key(SDL_SCANCODE_UP, false);
     game.ComeBack();
 }
 
@@ -1085,13 +1097,12 @@ void LeadServer(u16 port)
     for (const char* name : { "", "Whales", "Seals" })
         teams += value(name) + value("<double>0.5</double>") + value("World");
     does("SetTeamInfo", teams);
+    does("SetWarmUp", value("<boolean>1</boolean>"));
     does("SetForcedMods",
          value("<boolean>1</boolean>") +
              value("<array><data><value><struct><member><name>Env</name><value>Kyrel</value></member><member><name>Url"
                    "</name><value>http://a.example/a.zip</value></member></struct></value></data></array>"));
-    EXPECT_NE(AskAsTool("StartServerLan").find("at least one challenge"), CFastString::npos);
-    for (const char* button : { "CardCreate", "CardOk", "ButtonSelectAll" }) game.PressButton(button);
-    for (const char* start : { "with the chosen maps", "again" }) {
+    for (const char* start : { "with all maps", "again" }) {
         SCOPED_TRACE(start);
         does("StartServerLan");
         ASSERT_TRUE(game.RunUntil([&] { return game.GetRace(); })) << game.GetState();
@@ -1103,6 +1114,7 @@ void LeadServer(u16 port)
         const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
         EXPECT_EQ(server.Places.MaxPlayers, 5u);
         EXPECT_EQ(server.ServerName, u"Hall");
+        EXPECT_EQ(server.IsWarmUp, start != CFastString("again")) << "a warm-up ends with its server";
         EXPECT_EQ(server.GetTeamProfile(1).GetName(), u"Whales");
         ASSERT_TRUE(game.Game->NetworkGameServices->GetMapOverrides());
         EXPECT_EQ(game.Game->NetworkGameServices->GetMapOverrides()->Mods.size(), 1u);
@@ -2213,6 +2225,104 @@ void JoinSides(u16 port, int host, bool isCid)
     game.SeesMap("Home", "Bob");
 }
 
+void HostVelkan(u16 port, int first, int second)
+{
+    SCompany game(u"Ann", port);
+    const CMwNodRef<CGameCtnChallenge> map = game.Environment.SaveRaceMap(u"Bay");
+    map->Collection = game.Environment.Ground.Collection;
+    map->Collection->CollectionPackMask.First = PackMaskFromName("Velkan")[0];
+    CSystemArchiveNod::SaveNodToFile(u"Maps\\Bay.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder());
+    map->Collection = nullptr;
+    CProgramSync pace(first), last(second);
+    game.OpenTitle();
+    game.MakeServer(pace);
+    last.Call();
+    EXPECT_TRUE(game.RunUntil([&] { return pace.IsCalled() && last.IsCalled(); })) << game.GetState();
+    game.QuitServer();
+}
+
+// The title of both guests is the host's, but it has one environment on each of their machines. The second guest cannot
+// play the host's map.
+void SearchVelkan(u16 port, int host, bool isLast)
+{
+    SCompany game(isLast ? u"Cid" : u"Bob", port);
+    CProgramSync pace(host);
+    const CMwNodRef<CGameCtnCollection> environment = new CGameCtnCollection;
+    environment->CollectionId = FindCollectionIdByName(isLast ? "Pellard" : "Velkan");
+    CSystemFids* const data = CSystemEngine::s_Instance->GetDataFolder();
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Only.Collection.Kvz", *environment, data));
+    game.Title->CollectionFids.resize(1);
+    game.Title->CollectionFids[0].Fid = data->GetFidByPath(u"Only.Collection.Kvz");
+    game.OpenTitle();
+    game.AwaitCall(pace);
+    const CGameNetwork& session = *game.Game->Network;
+    const auto hasAnswered = [&] { // other players in their menus answer, too
+        return std::ranges::any_of(session.OnlinePlayers, [](const auto& each) { return each->IsServer(); });
+    };
+    for (int i = 0; i < 50 && !hasAnswered(); ++i) game.PressButton("CardRefresh"), game.Frames(100);
+    ASSERT_TRUE(hasAnswered()) << game.GetState();
+    EXPECT_EQ(session.OnlineServers.size(), isLast ? 0u : 1u);
+    pace.Call();
+    game.Frames(10);
+}
+
+// This mode leaves a map while its podium is shown. On the next map, some time passes until the mode ends the podium.
+constexpr const char* kPodiums = R"(main() {
+    while (True) {
+        RequestLoadMap();
+        while (!MapLoaded || Users.count < 2) yield;
+        sleep(3000);
+        UIManager.UIAll.UISequence = CGamePlaygroundUIConfig::EUISequence::Playing;
+        sleep(1000);
+        UIManager.UIAll.UISequence = CGamePlaygroundUIConfig::EUISequence::Podium;
+        sleep(3000);
+        RequestUnloadMap();
+        while (MapLoaded) yield;
+    }
+})";
+
+struct SWinner : SCompany {
+    SWinner(const char16_t* name, u16 port) : SCompany(name, port, new CRuledCore) {}
+
+    void SeesOnePodiumOnEachMap()
+    {
+        std::vector<CFastString> seen;
+        const auto look = [&] {
+            if (!Game->CurrentPlayground || !Game->GetChallenge()) return false;
+            const bool isShown(Member<CMwNodRef<CGamePodium>>(*Game->CurrentPlayground->GetInterface(), "Podium"));
+            const CFastString now = ToUtf8(Game->GetChallenge()->MapName) + (isShown ? ": podium" : "");
+            if (seen.empty() || seen.back() != now) seen.push_back(now);
+            return seen.size() == 4;
+        };
+        EXPECT_TRUE(RunUntil(look)) << GetState();
+        EXPECT_EQ(seen, (std::vector<CFastString>{ "Bay", "Bay: podium", "Oasis", "Oasis: podium" }));
+    }
+};
+
+void HostPodiums(u16 port, int guest)
+{
+    SWinner game(u"Ann", port);
+    game.SaveMaps(u"Duel");
+    const CProgramSync pace(guest);
+    game.OpenTitle();
+    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kPodiums);
+    game.MakeServer();
+    game.SeesOnePodiumOnEachMap();
+    ASSERT_TRUE(game.Hears("Bravo")) << game.GetState();
+    game.QuitServer();
+}
+
+void JoinPodiums(u16 port, int host)
+{
+    SWinner game(u"Bob", port);
+    const CProgramSync pace(host);
+    game.OpenTitle();
+    game.JoinServer();
+    game.SeesOnePodiumOnEachMap();
+    game.Say("Bravo");
+    game.ComeBack();
+}
+
 // Runs `join` in a new process, such as that of a guest. The destructor waits for its end, and fails the test if the
 // process has failed.
 class CGuest {
@@ -2294,8 +2404,10 @@ TEST(Company, PlayersWithTheSameNameAreToldApart)
     PlayInThree([&](u16 port, int first, int second) { HostPlayers(port, profile, first, second); },
                 [&](u16 port, int host, bool isLast) { JoinPlayers(port, profile, host, isLast); });
 }
+TEST(Company, FindsOnlyServersWithMapsOfItsEnvironments) { PlayInThree(HostVelkan, SearchVelkan); }
 TEST(Company, PlaysInTeams) { PlayInThree(HostTeams, JoinTeams); }
 TEST(Company, PlaysInTeamsOnSomeMaps) { PlayInThree(HostSides, JoinSides); }
+TEST(Company, SeesOnePodiumOnEachMap) { PlayTogether(HostPodiums, JoinPodiums); }
 TEST(Company, TheModeRemembersAPlayerWhoLeavesAndReturns) { PlayInThree(HostMemory, JoinMemory); }
 TEST(Company, GuestsSeeTheItemsAndBlocksOfTheHost) { PlayTogether(HostMaker, JoinMaker); }
 TEST(Company, GuestsGetNoPrivateFilesOfTheHost)
@@ -2470,6 +2582,52 @@ TEST(Company, ServerSettingsOfToolsSurviveACrash)
     ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
     EXPECT_TRUE(answers("QuitGame", kYes)) << "no server is there";
     EXPECT_TRUE(game.RunUntil([&] { return game.HasEnded->IsSet; }));
+}
+
+// Nobody sits at a dedicated server, so its owner uploads the maps and starts the server by a tool, also after a
+// restart. The server plays the maps that suit its mode.
+TEST(Company, AToolUploadsAMapAndStartsADedicatedServer)
+{
+    SCompany game(u"Ann", ChoosePort(), new CRuledCore);
+    const CTemporaryFolder& disk = game.Environment.Files.Disk;
+    const CMwNodRef<CSystemFid> mode =
+        game.Environment.Files->GetDataFolder()->GetOrCreateFidByPath(u"Scripts\\Modes\\Duel.Script.txt");
+    mode->WriteContent("#Setting CompatibleMapTypes \"Duel\"\n"
+                       "main() { RequestLoadMap(); while (!MatchEndRequested) yield; }");
+    game.Title->NetModeFid.Fid = mode;
+    game.SaveMaps(u"Race", { u"Bay" });
+    game.SaveMaps(u"Duel", { u"Cove", u"Oasis" });
+    for (const char* const map : { "Cove.Map.Kvz", "Oasis.Map.Kvz" })
+        std::filesystem::rename(disk.Host / "user/Maps" / map, disk.Host / map);
+    game.OnCreate = [&] {
+        game.Game->Game.IsDedicatedServer = true;
+        game.Game->CommandLine.Options.push_back({ "/title", u"Racing" });
+    };
+    const auto answers = [](const char* method, const char* text, const CFastString& values = "") {
+        const CFastString answer = AskAsTool(method, values);
+        return answer.find(text) != answer.npos ? testing::AssertionSuccess() : testing::AssertionFailure() << answer;
+    };
+    const auto uploads = [&](const CFastString& map) {
+        return answers("WriteFile", "<boolean>1",
+                       "<param><value>My Maps/" + map + "</value></param><param><value><base64>" +
+                           Base64Encode(disk.Read(map)) + "</base64></value></param>");
+    };
+    const auto plays = [&](const char16_t* name) {
+        return game.RunUntil([&] {
+            return game.Game->Network->LocalPlayer->State == kNetPlaying && game.Game->GetChallenge()->MapName == name;
+        });
+    };
+    game.Open();
+    EXPECT_TRUE(answers("StartServerLan", "There must be at least one challenge to start server"));
+    EXPECT_TRUE(uploads("Oasis.Map.Kvz"));
+    EXPECT_TRUE(answers("StartServerLan", "<boolean>1"));
+    ASSERT_TRUE(plays(u"Oasis")) << game.GetState();
+    EXPECT_TRUE(uploads("Cove.Map.Kvz"));
+    EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
+    EXPECT_TRUE(plays(u"Cove")) << game.GetState();
+    game.Open();
+    EXPECT_TRUE(answers("StartServerLan", "<boolean>1"));
+    EXPECT_TRUE(plays(u"Cove")) << game.GetState();
 }
 
 // A link that comes during a race is followed after it, in the menus. A tool that asks for a server meanwhile is told

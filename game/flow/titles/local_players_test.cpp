@@ -6,6 +6,8 @@
 #include "game/application/online_scores.h"
 #include "game/application/profiles/input_bindings.h"
 #include "game/application/profiles/profiles.h"
+#include "game/clips/cameras/camera_custom.h"
+#include "game/clips/clip_group.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
@@ -14,6 +16,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
+#include "game/profile/chunks/game_stats.h"
 #include "game/resources.h"
 #include "game/scores/player_scores.h"
 #include "game/scores/scores.h"
@@ -25,6 +28,7 @@
 #include "tests/fixtures.h"
 #include "tests/full_disk.h"
 #include "tests/pad.h"
+#include "tests/played_clip.h"
 #include "tests/short_race.h"
 #include "tests/title_game.h"
 
@@ -389,6 +393,50 @@ TEST_F(LocalPlayers, KeepTheirTimesWhenTheyBeginAnew)
     EXPECT_TRUE(Game->CurrentPlayground);
     EXPECT_EQ(GetRecord(*Bob), run->Result.RaceTime);
     EXPECT_EQ(GetSavedRecord("bob"), run->Result.RaceTime);
+    Press(SDL_SCANCODE_ESCAPE);
+    Do("DialogInGameMenu_OnQuit");
+    ASSERT_TRUE(IsInMenus()) << GetState();
+    for (const auto& [player, finishes] : { std::pair(Ann, 0u), { Bob, 1u } }) {
+        const SGamePlayerMapStats* const stats = player->GameStats->Maps.Find(Oasis->MapIdent.Id);
+        ASSERT_TRUE(stats);
+        EXPECT_EQ(stats->Played.Finishes, finishes) << player->ProfileName;
+        EXPECT_EQ(stats->Played.Resets, 1u) << player->ProfileName;
+    }
+}
+
+// A clip of the map only plays on the part of the screen whose player has come into its trigger.
+TEST_F(LocalPlayers, SeeTheClipsOfTheirOwnWay)
+{
+    const CMwNodRef<CGameCtnMediaBlockCameraCustom> camera = new CGameCtnMediaBlockCameraCustom;
+    camera->OnCreate();
+    camera->SetEnd(0.3f);
+    for (auto& key : camera->Keys.Keys) key.Value.Pos = { 0, 700, 0 };
+    const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"Cup\\A\\Oasis");
+    map->ClipGroupInGame = new CGameCtnMediaClipGroup;
+    SGameCtnMediaClipTrigger& trigger =
+        map->ClipGroupInGame->Triggers[map->ClipGroupInGame->AddClip(MakeClip(*camera).Get())];
+    for (u32 i = 0; i < 8 * 16; ++i) trigger.Coords.push_back({ i % 8, i / 8, 1 }); // all cells across the way
+    trigger.UpdateBox();
+    CSystemArchiveNod::SaveNodToFile(u"Maps\\Cup\\A\\Oasis.Map.Kvz", *map, Environment.Files->GetUserFolder());
+    Start(u"Ann");
+    Bob = CreatePlayerProfile(*Game, u"Bob");
+    const SPad pad;
+    Frames(5);
+    std::vector<CMwNodRef<CGameCamera>> views;
+    for (const auto& screen : ShareScreen().GameTerminals) views.push_back(screen->GameCamera);
+    const auto watch = [&] { // returns who sees the clip within the next frames
+        bool seen[2] = {};
+        for (u32 i = 0; i < 200 && IsIn(CGameSwitcher::EMode::Playground); ++i, Frame())
+            for (const u32 player : { 0, 1 }) seen[player] |= views[player]->SceneCamera->GetLocation().Transl.y > 600;
+        return std::pair(seen[0], seen[1]);
+    };
+    pad.SetButton(0, true);
+    EXPECT_EQ(watch(), std::pair(false, true));
+    pad.SetButton(0, false);
+    Key(SDL_SCANCODE_UP, true);
+    EXPECT_EQ(watch(), std::pair(true, false));
+    Key(SDL_SCANCODE_UP, false);
+    EXPECT_TRUE(IsInMenus()) << GetState();
 }
 
 TEST_F(LocalPlayers, CanRestartSkipOrQuitAMap)

@@ -81,6 +81,7 @@ struct MenuEvening : testing::Test, STitleGame {
         for (const char* const name : { "Ranking", "SkillRanking", "Record", "Campaign" })
             addCard(name, ClassIdOf<CGameControlCardGeneric>,
                     { "ButtonSelection", "EntryStrInt1", "EntryStrInt2", "EntryStrInt3", "EntryNat1" });
+        addCard("ChallengeInfoPictureGetNew", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
         addCard("League", ClassIdOf<CGameControlCardLeague>, { "ButtonSelection" });
         resources->ProgressOverlayFid.Set(
             Attach(*MakeLayer("InterfaceRoot", "FrameTips", { "Solo", "Editor" }), u"Progress.Scene2d.Kvz").Nod.Nod());
@@ -377,6 +378,41 @@ TEST_F(TwoTitles, PagesLookTheSameAfterARestart)
         Restart(*Current);
         EXPECT_EQ(seen, Look()) << ToUtf8(Current->Name);
     }
+}
+
+// The player adds a map to "My Campaign" and drives it there. The next day, the map and its medal are still there.
+TEST_F(TwoTitles, OwnCampaignKeepsItsMapsAndMedals)
+{
+    CGameControlGridCard* campaigns = nullptr;
+    OnCreate = [&, furnish = OnCreate] {
+        furnish();
+        campaigns = &Add<CGameControlGridCard>(*Game->Menus->FindPage("FrameSoloCampaign"), "GridCampaigns");
+    };
+    Open();
+    Enter(*Title);
+    const auto open = [&] {
+        Game->Menus->ShowPage(EMenuPage::Campaigns);
+        Click(*campaigns, campaigns->GetNodToDisplay(campaigns->GetItemCount() - 1));
+        Do("MenuSolo_SetModeEasy");
+    };
+    open();
+    for (const char* const way : { "MenuChooseChallenge_OnBack", "MenuChooseChallenge_OnOk" }) {
+        Click(*Maps, Maps->GetNodToDisplay(0));
+        ASSERT_EQ(GetPage(), "FramePlayChallenge2");
+        WriteMember(*Game->Menus, "MenuChooseChallenge_Flatten", true);
+        Click(*Found, FindMap(u"Built").Get());
+        Do(way);
+        ASSERT_EQ(GetPage(), "FrameSolo");
+    }
+    for (int click = 0; click < 2; ++click) Frames(5), Click(*Maps, FindMap(u"Built").Get());
+    ASSERT_TRUE(Drive()) << GetState();
+    ASSERT_TRUE(IsBack()) << GetState();
+    EXPECT_EQ(Game->CurrentCampaign->NbGoldMedals, 1u);
+
+    Restart(*Title);
+    open();
+    EXPECT_EQ(Game->CurrentCampaign->NbGoldMedals, 1u);
+    Click(*Maps, FindMap(u"Built").Get());
 }
 
 TEST_F(MenuEvening, RecordsComeToTheMapThatIsMarked)

@@ -24,6 +24,7 @@
 #include "plug/sound/file_snd.h"
 #include "plug/sound/sound_multi.h"
 #include "system/packs/pack_desc.h"
+#include "tests/fixtures.h"
 #include "tests/pad.h"
 #include "tests/played_clip.h"
 #include "tests/shown_mode.h"
@@ -207,6 +208,46 @@ TEST_F(ShownMode, ShowsItsTextsOnASplitScreen)
     Leave();
 }
 
+// Two players share one screen, and the mode gets the time limit that they have set in the menus.
+TEST_F(ShownMode, APartyLeadsTwoPlayersToOneScreen)
+{
+    Pages += "\nFrameMultiLocal: Button ButtonOk\nFrameSplitScreenMode: Button CardBack, Button ButtonOk";
+    Start(R"(#Setting PartyTime 5
+        main() {
+            RequestLoadMap();
+            while (!MapLoaded) yield;
+            UIManager.UIAll.StatusMessage = "Until " ^ PartyTime;
+            while (True) yield;
+        })");
+    CreatePlayerProfile(*Game, u"Bob");
+    const CMwNodRef<CGameMenu> menus = Game->Menus->Menus;
+    for (const u32 limit : { 90000, 60000 }) {
+        Game->Menus->ShowPage(EMenuPage::LocalGames);
+        Answer(menus, "ButtonOk");
+        ASSERT_EQ(GetPage(), "FrameSplitScreenMode");
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_EQ(GetPage(), "FrameMultiLocal");
+        Answer(menus, "ButtonOk");
+        Do("MenuSplitScreenMode_OnTeam");
+        EXPECT_TRUE(FindControlByName(menus->GetCurrentFrame(), "ButtonOk")->IsReadOnly) << "there is no such game";
+        Do("MenuSplitScreenMode_OnParty");
+        WriteMember(*Game->Menus, "MenuSplitScreenMode_PartyTime", limit);
+        Answer(menus, "ButtonOk");
+        Press(SDL_SCANCODE_ESCAPE);
+        EXPECT_EQ(GetPage(), "FrameSplitScreenMode") << "it is still a party";
+        for (const char* const button : { "ButtonOk", "ButtonContinue" }) Answer(menus, button);
+        ASSERT_EQ(GetPage(), "FramePlayChallenge2") << GetState();
+        Game->Menus->SelectedChallengeInfo = FindMap(u"Oasis");
+        Choose(EMenuResult::PlayMap);
+        ASSERT_TRUE(IsPlayed()) << GetState();
+        EXPECT_EQ(Game->CurrentPlayground->Players.size(), 2u);
+        EXPECT_EQ(Game->CurrentPlayground->GameTerminals.size(), 1u);
+        const CFastString text = "Until " + std::to_string(limit);
+        EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with(text); }, 600)) << GetState();
+        Leave();
+    }
+}
+
 TEST_F(ShownMode, ShowsItsTextsWhenAnEditedMapIsTried)
 {
     Start();
@@ -222,6 +263,79 @@ TEST_F(ShownMode, ShowsItsTextsWhenAnEditedMapIsTried)
     ASSERT_TRUE(IsPlayed()) << GetState();
     EXPECT_EQ(Read(), kShownTexts) << GetState();
     EXPECT_TRUE(Hears(OfRaces));
+}
+
+// Two players at one screen can play in teams, too.
+TEST_F(ShownMode, BalancesTheTeamsOfASplitScreen)
+{
+    Start(R"(main() {
+        IsTeamMode = True;
+        RequestLoadMap();
+        while (!MapLoaded) yield;
+        AutoTeamBalance();
+        UIManager.UIAll.StatusMessage = "Teams " ^ Users[0].PlaygroundTeamRequested ^ Users[1].PlaygroundTeamRequested;
+        while (!MatchEndRequested) yield;
+    })");
+    Share();
+    Choose(EMenuResult::PlayMap);
+    ASSERT_TRUE(IsPlayed()) << GetState();
+    EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with("Teams 12"); }, 600))
+        << ReadScreen(*this, *Screen);
+}
+
+// What an author chooses for a map is still there on the next day. The type of this map has a script, which knows the
+// objectives.
+TEST_F(ShownMode, KeepsTheDifficultyAndObjectivesOfAnEditedMap)
+{
+    Dialogs += ", Button ButtonReturn, Button ButtonSetDifficulty, Button ButtonChallengeObjectives\n"
+               "FrameDialogEditorSetDifficulty: Enum EnumDifficulty, Button ButtonOk";
+    Environment.Files.Disk.Write("user/Scripts/MapTypes/Duel.Script.txt", R"(
+        #RequireContext CGameCtnEditorMapTypeScriptHandler
+        main() {
+            while (True) {
+                foreach (Event in PendingEvents)
+                    if (Event.Type == CGameCtnEditorPluginScriptEvent::Type::EditObjectives)
+                        Map.ObjectiveTextGold = "Win twice";
+                yield;
+            }
+        })");
+    const auto edit = [&] {
+        Play(EMenuPage::Editors, u"Bay");
+        EXPECT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Editor); })) << GetState();
+        Frames(10);
+        return Game->GetChallenge();
+    };
+    const auto choose = [&](const char* button) {
+        WriteMember(*Game->Editor, "ButtonAdditionalToolsOnClick", static_cast<CMwNod*>(nullptr));
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+        Answer(Game->Menus->Dialogs, button);
+        Frames(5);
+    };
+    Start();
+    const CMwNodRef<CGameCtnChallenge> map = edit();
+    EXPECT_FALSE(map->IsModified);
+    choose("ButtonChallengeObjectives");
+    EXPECT_TRUE(map->IsModified);
+    choose("ButtonSetDifficulty");
+    FocusControl(*FindControlByName(Game->Menus->Dialogs->GetCurrentFrame(), "EnumDifficulty"));
+    Press(SDL_SCANCODE_RIGHT); // from "Blue", which the dialog proposes
+    Answer(Game->Menus->Dialogs, "ButtonOk");
+    Frames(5);
+    Answer(Game->Menus->Dialogs, "ButtonReturn"); // the menu comes again after most choices
+    Frames(5);
+    ASSERT_TRUE(SaveMap(u"Bay")) << GetState();
+    static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);
+    ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
+    ASSERT_TRUE(Quit()) << GetState();
+    Title->SoloModeFid = Title->NetModeFid = Title->SplitScreenModeFid = {};
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    const CMwNodRef<CGameCtnChallenge> reopened = edit();
+    ASSERT_NE(reopened, map);
+    EXPECT_EQ(reopened->Difficulty, EMapDifficulty::Red);
+    CFastStringInt gold;
+    reopened->GetTitleTimesText(&gold, EMedal::Gold);
+    EXPECT_EQ(gold, u"Win twice");
 }
 
 // A message that the mode shows to everybody reaches all players of a split screen, each of whom drives with keys or a
@@ -601,7 +715,8 @@ TEST_F(ShownMode, ShowsItsPodiumOnceForEachMap)
     RunUntil([&] {
         if (const auto& played = Game->CurrentPlayground; played && played->IsRunning()) {
             const CFastString map = ToUtf8(Game->GetChallenge()->MapName);
-            const CFastString now = map + (played->GetInterface()->GetPodium() ? ": podium" : "");
+            const CFastString now =
+                map + (Member<CMwNodRef<CGamePodium>>(*played->GetInterface(), "Podium") ? ": podium" : "");
             if (seen.empty() || seen.back() != now) seen.push_back(now);
         }
         return seen.size() == 5;

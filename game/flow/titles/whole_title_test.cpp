@@ -32,6 +32,7 @@
 #include "game/map_editor/placement/terrain.h"
 #include "game/map_editor/selection/off_zone.h"
 #include "game/map_editor/tools/tools.h"
+#include "game/map_editor/traffic/traffic_preview.h"
 #include "game/media_tracker/editor.h"
 #include "game/media_tracker/shoot_params.h"
 #include "game/online/server_info.h"
@@ -50,10 +51,12 @@
 #include "plug/sound/audio_balance.h"
 #include "plug/sound/file_wav.h"
 #include "plug/sound/sound_multi.h"
+#include "plug/traffic/spline_3d.h"
 #include "plug/vehicle/vehicle_vis_model.h"
 #include "scene/effects/fx_nod.h"
 #include "scene/effects/view/super_sample.h"
 #include "scene/pocs/camera.h"
+#include "scene/vehicles/traffic/mgr_traffic_phy.h"
 #include "system/packs/pack_manager.h"
 #include "tests/fixtures.h"
 #include "tests/played_clip.h"
@@ -87,14 +90,13 @@ struct WholeTitle : testing::Test, STitleGame {
         static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);
         return RunUntil([&] { return GetPage() == "FrameMain"; });
     }
-    // Drives on a map, in a car that can be seen. `clips` are the map's clips for the race, or those of `group`.
-    void DriveOnOasis(const CMwNodRef<CGameCtnMediaClipGroup>& clips = {},
-                      CMwNodRef<CGameCtnMediaClipGroup> CGameCtnChallenge::*group = &CGameCtnChallenge::ClipGroupInGame)
+    // Drives on a map, in a car that can be seen. `prepare` changes the map before it is saved.
+    void DriveOnOasis(const std::function<void(CGameCtnChallenge&)>& prepare = [](auto&) {})
     {
         Car->PhyModel = new STestCarModel;
         Car->VisModel = new CPlugVehicleVisModel;
         const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"Oasis");
-        (*map).*group = clips;
+        prepare(*map);
         CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, Environment.Files->GetUserFolder());
         Open();
         ASSERT_TRUE(Launch()) << GetState();
@@ -206,6 +208,30 @@ TEST_F(WholeTitle, ARunThatIsGivenUpReplacesNoReplay)
     }
 }
 
+// The author of a map drives two cars for its cut scenes, one after the other.
+TEST_F(WholeTitle, CutScenesCanShowAllRunsOfTheGhostEditor)
+{
+    Environment.SaveRaceMap(u"Oasis");
+    Pages += "\nFrameEditors: Button CardGhostEditor\nFramePlayChallenge2: Button CardBack";
+    Dialogs += "\nFrameDialogEditorMTSequences: Button ButtonBack";
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    for (int run = 0; run < 2; ++run) {
+        Game->Menus->ShowPage(EMenuPage::Editors);
+        Answer(Game->Menus->Menus, "CardGhostEditor");
+        ChooseMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+        ASSERT_TRUE(Drive()) << GetState();
+        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+    }
+    Game->Menus->CurrentPage = EMenuPage::Editors;
+    ChooseMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Editor); })) << GetState();
+    Frames(10);
+    static_cast<CGameCtnEditor&>(*Game->Editor.Nod()).SetStatus(EEditorStatus::EditEndRaceReplay);
+    Do("DialogEditCutScenes_OnInGameEdit");
+    EXPECT_EQ(GetTracker().GhostList.size(), 2u);
+}
+
 // At the next start, the program still knows the player and the scores, although the player gave no name when asked for
 // it.
 TEST_F(WholeTitle, KeepsTheScoresOfAPlayerWithoutAName)
@@ -225,25 +251,66 @@ TEST_F(WholeTitle, KeepsTheScoresOfAPlayerWithoutAName)
     }
 }
 
-// The player waits at the start, and sees the opponent drive away.
-TEST_F(WholeTitle, RunOfAReplayDrivesAlongWithThePlayer)
+// The opponent and the cars on the lanes start in the same way in each race, and are gone on the next map.
+TEST_F(WholeTitle, RunOfAReplayAndTrafficDriveAlongWithThePlayer)
 {
-    Dialogs += "\nFrameDialogViewReplay2: Button ButtonPlay";
-    DriveOnOasis();
+    Dialogs += "\nFrameDialogViewReplay2: Button ButtonPlay\nFrameDialogInGameMenu: Button ButtonRestart";
+    Environment.SaveRaceMap(u"Bay");
+    DriveOnOasis([](CGameCtnChallenge& map) {
+        const CMwNodRef<CPlugSpline3D> lane = new CPlugSpline3D;
+        for (const float z : { 10, 100, 200 }) lane->AddPoint({ 100, 90, z });
+        map.Traffic.Graph->AddSpline(lane.Get(), CMwNodRef(new CPlugTrafficFlowDescriptor).Get());
+    });
     ChooseReplay(u"Autosaves\\ann_Oasis.Replay.kvz", "ButtonPlay");
+    const auto getTraffic = [&] {
+        std::vector<GmVec3> places;
+        const CSceneMgrTrafficPhy* const traffic = GetTraffic(*Game->GameScene);
+        for (size_t i = 0; traffic && i < traffic->GetElements().size(); ++i)
+            places.push_back(traffic->GetElements()[i]->Pose.Trans);
+        return places;
+    };
+    std::vector<GmVec3> first;
+    CMwNodRef<CGameCtnReplayRecord> former;
+    for (u32 race = 0; race < 3; ++race) {
+        SCOPED_TRACE(race);
+        const auto hasBegun = [&] {
+            return IsIn(CGameSwitcher::EMode::Playground) && Game->CurrentPlayground->ReplayRecord != former;
+        };
+        ASSERT_TRUE(RunUntil(hasBegun)) << GetState();
+        former = Game->CurrentPlayground->ReplayRecord;
+        const std::vector<GmVec3> start = getTraffic();
+        ASSERT_FALSE(start.empty());
+        if (race == 0) first = start;
+        EXPECT_EQ(start, first);
+        Frames(2);
+        const auto& cars = Game->GameScene->GetGameMobils();
+        ASSERT_EQ(cars.size(), 2u);
+        const auto getLead = [&] {
+            return Length(cars[1]->SceneMobil->GetLocation().Transl - cars[0]->SceneMobil->GetLocation().Transl);
+        };
+        EXPECT_LT(getLead(), 2);
+        float lead = 0;
+        while (cars.size() == 2) lead = getLead(), Frame();
+        EXPECT_GT(lead, 25);
+        EXPECT_GT(Length(getTraffic()[0] - start[0]), 1);
+        Press(SDL_SCANCODE_ESCAPE);
+        Do("DialogInGameMenu_OnRestart");
+        Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
+    }
+    Frames(5);
+    Key(SDL_SCANCODE_UP, true);
+    ASSERT_TRUE(RunUntil([&] { return GetMessage() == "You beat the score of Ann!"; })) << GetState();
+    Key(SDL_SCANCODE_UP, false);
+    const auto isInMenus = [&] {
+        if (GetDialog() == "FrameMessage") Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+        return Game->Menus->Menus->IsDisplayed;
+    };
+    ASSERT_TRUE(RunUntil(isInMenus)) << GetState();
+    ChooseMap(MapInfoCache().FindByStrippedName(u"Bay"));
     ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
     Frames(2);
-    const auto& cars = Game->GameScene->GetGameMobils();
-    ASSERT_EQ(cars.size(), 2u);
-    const auto getLead = [&] {
-        return Length(cars[1]->SceneMobil->GetLocation().Transl - cars[0]->SceneMobil->GetLocation().Transl);
-    };
-    EXPECT_LT(getLead(), 2);
-    float lead = 0;
-    while (cars.size() == 2) lead = getLead(), Frame();
-    EXPECT_GT(lead, 25);
-    Press(SDL_SCANCODE_ESCAPE);
-    ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+    EXPECT_EQ(Game->GameScene->GetGameMobils().size(), 1u);
+    EXPECT_TRUE(getTraffic().empty());
 }
 
 // After a finished race, the game shows the run with the clip that the map has for this, until a key ends it.
@@ -255,7 +322,7 @@ TEST_F(WholeTitle, ClipForTheEndOfARaceFollowsTheRace)
     for (auto& key : camera->Keys.Keys) key.Value.Pos = { 0, 700, 0 };
     const CMwNodRef<CGameCtnMediaClipGroup> clips = new CGameCtnMediaClipGroup;
     clips->AddClip(MakeClip(*camera).Get());
-    DriveOnOasis(clips, &CGameCtnChallenge::ClipGroupEndRace);
+    DriveOnOasis([&](CGameCtnChallenge& map) { map.ClipGroupEndRace = clips; });
     Frames(10);
     EXPECT_FALSE(Game->Menus->Menus->IsDisplayed);
     EXPECT_NEAR(Game->GameCamera->SceneCamera->GetLocation().Transl.y, 700, 1);
@@ -505,7 +572,7 @@ TEST_F(FilmOfTitle, VideosAndPicturesUseTheChosenOptions)
     SGameCtnMediaClipTrigger& trigger = clips->Triggers[clips->AddClip(MakeClip(*bright).Get())];
     for (u32 i = 0; i < 8 * 16 * 8; ++i) trigger.Coords.push_back({ i % 8, i / 64, i / 8 % 8 });
     trigger.UpdateBox();
-    DriveOnOasis(clips);
+    DriveOnOasis([&](CGameCtnChallenge& map) { map.ClipGroupInGame = clips; });
 
     ChooseReplay(u"Autosaves\\ann_Oasis.Replay.kvz", "ButtonEdit");
     const auto music = NewBlock<CGameCtnMediaBlockSound>();

@@ -66,10 +66,10 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         VALUE(u32, SKObjective_GoldTime, .Tags = kReadOnlyForScripts, MEDAL_TIME(GoldTime)),
         VALUE(u32, SKObjective_SilverTime, .Tags = kReadOnlyForScripts, MEDAL_TIME(SilverTime)),
         VALUE(u32, SKObjective_BronzeTime, .Tags = kReadOnlyForScripts, MEDAL_TIME(BronzeTime)),
-        FIELD(ObjectiveTextAuthor, .Tags = kAuthorText),
-        FIELD(ObjectiveTextGold, .Tags = kAuthorText),
-        FIELD(ObjectiveTextSilver, .Tags = kAuthorText),
-        FIELD(ObjectiveTextBronze, .Tags = kAuthorText),
+        FIELD(ObjectiveTextAuthor, .Tags = kWrittenLikeMetadata | kUserText),
+        FIELD(ObjectiveTextGold, .Tags = kWrittenLikeMetadata | kUserText),
+        FIELD(ObjectiveTextSilver, .Tags = kWrittenLikeMetadata | kUserText),
+        FIELD(ObjectiveTextBronze, .Tags = kWrittenLikeMetadata | kUserText),
         FIELD(CopperPrice, .Tags = kReadOnlyForScripts),
         FIELD(Size, .Tags = kReadOnlyForScripts),
         NODE(ChallengeParameters, CGameCtnChallengeParameters),
@@ -266,6 +266,9 @@ MW_CLASS_TABLE(CGameCtnChallenge) = {
         {0x050, kSaved | kSkippable, VERSIONED(0, DoFields(archive, it.OutOfZoneVolume))},
         {0x051, kSaved | kSkippable, VERSIONED(0,
             DoFields(archive, it.TitleId, CFastString(CSystemEngine::kBuildInfo)))},
+        // The high number leaves room for chunks that other programs may add to maps. They step over this one.
+        {0xF00, kSaved | kSkippable, VERSIONED(0, DoFields(archive, it.Difficulty)),
+            [](const Self& map) { return map.Difficulty < EMapDifficulty::Unknown; }},
     },
     .HeaderChunks = {
         {0x002, kSaved, RUNS(SGameCtnChallengeSummary(it).Archive(archive))},
@@ -321,6 +324,7 @@ void CGameCtnChallenge::OnArchiveRead()
         Author.NickName = FromUtf8(Author.Login);
     }
     ShiftCellsOfOldMap();
+    Difficulty = std::min(Difficulty, EMapDifficulty::Unknown); // a file may hold any number
     if (!ChallengeParameters) ChallengeParameters = new CGameCtnChallengeParameters;
     for (const auto& pack : CollectPacks()) pack->ContentKind = CSystemConfig::MapSkin + 1;
     if (!CheckpointsKnown) {

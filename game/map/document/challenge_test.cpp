@@ -99,6 +99,7 @@ TEST(Challenge, SavesWhatItLoads)
     map->OutOfZoneVolume.Boxes.push_back({ {}, { 1, 2, 3 } });
     map->DecalsData = { 1, 2, 3 };
     map->TitleId = CMwId("Storm");
+    map->Difficulty = EMapDifficulty::Red;
 
     const std::vector<u8> file = SaveFile(*map);
     const MapRef loaded = LoadFile<CGameCtnChallenge>(file);
@@ -108,6 +109,7 @@ TEST(Challenge, SavesWhatItLoads)
     EXPECT_EQ(loaded->TerrainCells.size(), 64u);
     EXPECT_EQ(loaded->MapName, map->MapName);
     EXPECT_EQ(loaded->TitleId, map->TitleId);
+    EXPECT_EQ(loaded->Difficulty, EMapDifficulty::Red);
 }
 
 // A program without the map's collection keeps what the header says.

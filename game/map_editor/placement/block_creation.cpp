@@ -20,6 +20,17 @@ SPlace AnyVariantAt(const CEditedMap& map, const GmNat3& cell, u32 dir)
              .Editable = map.IsPuzzleOrSimple() };
 }
 
+SPlace GetPlace(const CGameCtnBlock& block)
+{
+    return { .Coord = block.Coord,
+             .Dir = block.Dir,
+             .MobilIndex = block.Flags.MobilIndex,
+             .MobilVariantIndex = block.Flags.MobilVariantIndex,
+             .VariantIndex = block.Flags.VariantIndex,
+             .IsGround = block.Flags.IsGround,
+             .Editable = block.Flags.Editable };
+}
+
 static SPlace WithVariant(SPlace place, const SBlockPlacementCheck& check)
 {
     place.Dir = check.Dir;
@@ -158,15 +169,17 @@ bool RemoveOverlappedBlocks(CEditedMap& map, CGameCtnBlockInfo& model, const GmN
     return hasRemoved;
 }
 
-// Returns a number that is the same for equal blocks. Their skins and properties do not count.
+// Returns a number that is the same for equal blocks. Their skins and properties do not count. Neither do the look and
+// the direction of ground, because both may be chosen at random when ground is placed.
 static u64 HashBlock(const CGameCtnBlock& block)
 {
     const CGameCtnBlock::SFlags& flags = block.Flags;
+    const bool isTerrain = block.IsTerrain();
     const u64 values[] = { reinterpret_cast<u64>(block.BlockInfo.Get()),
                            GetCellKey(block.Coord),
-                           u64(block.Dir),
+                           isTerrain ? 0 : u64(block.Dir),
                            flags.MobilIndex,
-                           flags.MobilVariantIndex,
+                           isTerrain ? 0u : flags.MobilVariantIndex,
                            flags.VariantIndex,
                            flags.IsGround };
     return std::hash<std::string_view>()({ reinterpret_cast<const char*>(values), sizeof(values) });
@@ -267,7 +280,7 @@ static CMwNodRef<CGameCtnBlockSkin> CopySkin(const CGameCtnBlockSkin* skin)
     return copy;
 }
 
-// Places a block, unless the one that stands there can stay for it.
+// Places a block, unless the one that stands there can stay for it. While blocks may share cells, any block can.
 static CGameCtnBlock* PlaceOrKeepBlock(CEditedMap& map, CGameCtnBlockInfo& model, CGameCtnBlockSkin* skin,
                                        const SPlace& place)
 {
@@ -281,7 +294,8 @@ static CGameCtnBlock* PlaceOrKeepBlock(CEditedMap& map, CGameCtnBlockInfo& model
         const GmNat3 cell = CMapGrid::GetUnitCell(*variant, i, chosen.Coord, chosen.Dir);
         const CMwNodRef<CGameCtnBlock> block = grid.GetBlockAt(cell);
         if (!block || block->IsTerrain()) continue;
-        if (!block->IsClip() && (IsBlockFixed(map, *block) || StaysFor(*block, model, chosen))) return block.Get();
+        const bool stays = map.HackMixMapping || IsBlockFixed(map, *block) || StaysFor(*block, model, chosen);
+        if (!block->IsClip() && stays) return block.Get();
         const bool isWide = block->Flags.HasReplacementUnits && !block->GetVariant()->IsSingleColumn();
         if (!map.RemoveBlockRaw(*block, false, false) || !isWide) continue;
         // The removed block also covered other columns than that of `cell`. Brings back the blocks that it had replaced
@@ -292,7 +306,7 @@ static CGameCtnBlock* PlaceOrKeepBlock(CEditedMap& map, CGameCtnBlockInfo& model
                 RestoreReplacedBlock(map, *block, *unit);
         }
     }
-    return map.PlaceBlockRaw(model, heldSkin.Get(), place, true);
+    return map.PlaceBlockRaw(model, heldSkin.Get(), chosen, true);
 }
 
 void RestoreReplacedBlock(CEditedMap& map, const CGameCtnBlock& former, const CGameCtnBlockUnit& unit)
@@ -362,7 +376,10 @@ CGameCtnBlock* CEditedMap::PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& ce
     const CMwNodRef<CGameCtnBlock> block = PlaceBlockAt(model, nullptr, place, false, true);
     FixTransitions(*this);
     replaced.reset();
-    return IfOnMap(*this, block);
+    if (CGameCtnBlock* const placed = IfOnMap(*this, block)) return placed;
+    // If FixTransitions has removed the block, `replaced` may have placed another one like it.
+    CGameCtnBlock* const again = GetGrid(*this).GetBlockAt(cell);
+    return again && again->BlockInfo.Get() == &model ? again : nullptr;
 }
 
 // The block that shows a model while the user edits it.

@@ -210,7 +210,8 @@ static bool RemoveBlockCore(CEditedMap& map, CGameCtnBlock& block, const SRemova
         map.ReplaceState = Collecting;
     else if (map.ReplaceState == Collecting && block.IsKind(EBlockKind::Classic) && !block.Flags.IsPillar)
         map.ReplaceQueue.push_back(held);
-    if (takesPillars) RemoveReplacingBlocksBelow(map, block);
+    // While blocks may share cells, the blocks through which the pillars go stay.
+    if (takesPillars && !map.HackMixMapping) RemoveReplacingBlocksBelow(map, block);
 
     CMapGrid& grid = GetGrid(map);
     if (!grid.HasBlock(block)) return true; // the block was already removed, together with a block below it

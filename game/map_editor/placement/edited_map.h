@@ -58,6 +58,8 @@ public:
     // Returns whether a block can be placed. FitBlock does so, too, but does not ask whether the block is in stock.
     SBlockPlacementCheck CanPlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction);
     SBlockPlacementCheck FitBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction);
+    // PlaceBlock does not ask CanPlaceBlock, so the caller has to. Otherwise the new block may remove others that it
+    // must not replace.
     CGameCtnBlock* PlaceBlock(CGameCtnBlockInfo& model, const GmNat3& cell, u32 dir, bool noDestruction = false,
                               u32 mobilVariant = CGameCtnBlock::kNone); // kNone: any variant
     // Other blocks may be removed along with `block`. With `restoresOthers`, those of EBlockKind::Classic are then

@@ -53,6 +53,7 @@ bool HasStockFor(const CEditedMap& map, const CGameCtnChallenge& solution);
 
 // Returns a place in `cell` that leaves the variant and the look open: they are chosen when a block is placed there.
 CGameCtnBlock::SPlace AnyVariantAt(const CEditedMap& map, const GmNat3& cell, u32 dir);
+CGameCtnBlock::SPlace GetPlace(const CGameCtnBlock& block); // with the variant and the look that the block has
 // Fills a rectangle on the level of the second corner: middle, edges and corners are pieces of their own. Returns false
 // if the rectangle is thinner than two cells or leaves the map, or if the environment does not list `model`.
 bool PlaceBlockRect(CEditedMap& map, CGameCtnBlockInfo& model, const GmNat3& from, const GmNat3& to, u32 dir);

@@ -118,6 +118,25 @@ void FixTransitions(CEditedMap& map)
 
 // Removed blocks that are placed again.
 
+// Places a removed block in `cell` again. Returns null if it does not fit there any more. While blocks may be placed
+// anywhere, the block comes back in the variant that it had.
+static CGameCtnBlock* PlaceAgain(CEditedMap& map, const CGameCtnBlock& former, const GmNat3& cell)
+{
+    CGameCtnBlockInfo& model = *former.BlockInfo;
+    if (map.HackMixMapping) {
+        CGameCtnBlock::SPlace place = GetPlace(former);
+        place.Coord = cell;
+        return map.PlaceBlockAt(model, nullptr, place, true, true);
+    }
+    const SBlockPlacementCheck check = map.FitBlock(model, cell, former.Dir, true);
+    if (!check.CanPlace) return nullptr;
+    const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
+    const bool isSame = check.IsGround == former.Flags.IsGround && check.VariantIndex == former.Flags.VariantIndex;
+    if (variant && variant->VariantFlags.AutoChangeVariantOff && !isSame) return nullptr;
+    return map.PlaceBlock(model, cell, former.Dir, true,
+                          isSame ? former.Flags.MobilVariantIndex : CGameCtnBlock::kNone);
+}
+
 // Places the removed blocks again where they fit, the highest first. Where the ground has risen, they stand on it.
 static void ReplayReplaceQueue(CEditedMap& map)
 {
@@ -130,15 +149,7 @@ static void ReplayReplaceQueue(CEditedMap& map)
         GmNat3 cell = former->Coord;
         const CGameCtnBlock* const ground = grid.GetTerrainBlockAt(cell.x, cell.z);
         if (ground && grid.GetHeightClassAt(cell) == EHeightRelation::Inside) cell.y = ground->Coord.y;
-        const SBlockPlacementCheck check = map.FitBlock(*former->BlockInfo, cell, former->Dir, true);
-        if (!check.CanPlace) continue;
-        const CGameCtnBlockInfoVariant* const variant =
-            former->BlockInfo->GetVariant(check.IsGround, check.VariantIndex);
-        const bool isSame =
-            check.IsGround == former->Flags.IsGround && check.VariantIndex == former->Flags.VariantIndex;
-        if (variant && variant->VariantFlags.AutoChangeVariantOff && !isSame) continue;
-        CGameCtnBlock* const block = map.PlaceBlock(*former->BlockInfo, cell, former->Dir, true,
-                                                    isSame ? former->Flags.MobilVariantIndex : CGameCtnBlock::kNone);
+        CGameCtnBlock* const block = PlaceAgain(map, *former, cell);
         if (!block) continue;
         block->CopySkinAndPropertiesFrom(*former);
         block->Flags.Editable = former->Flags.Editable;

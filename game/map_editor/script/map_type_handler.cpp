@@ -43,7 +43,10 @@ void CGameCtnEditorMapTypeScriptHandler::Update()
     if (!map) return;
     // What the script writes in its first run is no change by the user.
     const bool isOpening = !std::exchange(m_HasRun, true);
-    if (TakeMetadataChange(*map) && !isOpening) map->IsModified = true;
+    const std::array objectives{ map->ObjectiveTextAuthor, map->ObjectiveTextGold, map->ObjectiveTextSilver,
+                                 map->ObjectiveTextBronze };
+    const bool hasNewObjectives = std::exchange(m_Objectives, objectives) != objectives;
+    if ((TakeMetadataChange(*map) || hasNewObjectives) && !isOpening) map->IsModified = true;
     const bool isValidated = ValidationStatus == EValidation::Validated;
     if (isOpening || (isValidated && (isBeingDriven || m_FormerStatus != ValidationStatus)))
         m_ValidatedMetadata = m_Metadata;

@@ -2,6 +2,7 @@
 
 #include "game/map_editor/script/plugin_handler.h"
 
+#include <array>
 #include <optional>
 
 // The script of the map's type. It runs for as long as the map is edited, also while the user drives the map, and
@@ -12,7 +13,7 @@ class CGameCtnEditorMapTypeScriptHandler : public CGameCtnEditorPluginScriptHand
     enum class EValidation : u32 { NotValidable, Validable, Validated };
 
     void Update(); // runs the script, with the events since its last run
-    // lets the script write the map's metadata, which no other script may do
+    // lets the script write the map's metadata and the texts of its medals, which no other script may do
     SScriptCompilationParams GetCompileSettings() const override;
     void AddEvent(CGameCtnEditorPluginScriptEvent::EType type, CMwId anchor = {});
 
@@ -43,6 +44,7 @@ private:
     EValidation m_FormerStatus = EValidation::NotValidable; // ValidationStatus as it was before this run of the script
     std::vector<u8> m_Metadata;                             // the map's metadata after the last run
     std::vector<u8> m_ValidatedMetadata;                    // m_Metadata as it was when the map was validated or opened
+    std::array<CFastStringInt, 4> m_Objectives;             // the texts of the medals after the last run
     std::optional<u32> m_MetadataWrites;                    // GetWriteCount() of the map's metadata at the last run
     FEvents m_Events;
 };

@@ -324,7 +324,7 @@ TEST_F(EditorPlugins, SaveMacroblocksOnlyIfTheUserAgrees)
     answer.SetFromText(*App->BasicDialogs, "AskYesNo_Yes");
     ASSERT_EQ(App->BasicDialogs->ParamSetByPath(answer, nullptr), kParamDone);
     Frames(3);
-    EXPECT_EQ(GetMessage(), "Could not save the macroblock!\nIs a directory");
+    EXPECT_EQ(GetMessage(), "Could not save the macroblock!\nThere is a folder in place of the file");
     EXPECT_TRUE(articles.size() == 1 && articles[0] == former);
     App->BasicDialogs->HideDialogs();
     Frames(3);

@@ -91,15 +91,8 @@ bool SharesCells(const CMapGrid& grid, const CGameCtnBlock& former)
 void PlaceFormerBlock(CEditedMap& map, const CGameCtnBlock& former)
 {
     if (!former.BlockInfo) return;
-    const CGameCtnBlock::SPlace place{ .Coord = former.Coord,
-                                       .Dir = former.Dir,
-                                       .MobilIndex = former.Flags.MobilIndex,
-                                       .MobilVariantIndex = former.Flags.MobilVariantIndex,
-                                       .VariantIndex = former.Flags.VariantIndex,
-                                       .IsGround = former.Flags.IsGround,
-                                       .Editable = former.Flags.Editable };
     const CScopedValue mixes(map.HackMixMapping, map.HackMixMapping || SharesCells(GetGrid(map), former));
-    CGameCtnBlock* const block = map.PlaceBlockRaw(*former.BlockInfo, nullptr, place, false);
+    CGameCtnBlock* const block = map.PlaceBlockRaw(*former.BlockInfo, nullptr, GetPlace(former), false);
     if (!block) return;
     block->Dir = former.Dir; // placing may have chosen another direction or look
     block->Flags = former.Flags;

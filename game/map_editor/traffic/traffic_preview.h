@@ -7,8 +7,9 @@ class CGameCtnChallenge;
 class CGameScene;
 class CSceneMgrTrafficPhy;
 
-// The traffic of a map in the editor's scene. The scene knows the lanes from SetupTrafficPreview to
-// TeardownTrafficPreview. After StartTraffic, each call of StepTrafficPreview moves the cars along the lanes.
+// The traffic of a map in its scene, for the editor's preview and for games. The scene knows the lanes from
+// SetupTrafficPreview to TeardownTrafficPreview. After StartTraffic, each step of the scene's physics moves the cars
+// along the lanes: in the editor, StepTrafficPreview makes these steps.
 
 bool SetupTrafficPreview(CGameScene& scene, const CGameCtnChallenge& map); // false: nothing can drive in the scene
 void TeardownTrafficPreview(CGameScene& scene, CGameCtnApp& app);

@@ -91,7 +91,8 @@ void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
     const u32 dir = m_Event.CursorTo.Yaw.Dir;
     const SBlockPlacementCheck check = m_Editor.Map.CanPlaceBlock(model, m_Cell, dir, false);
     if (!check.CanPlace) return Refuse(check.Reason);
-    if (m_Editor.Map.PlaceBlock(model, m_Cell, dir)) return CommitChange(kPlaced);
+    // Even if the new block is gone again, the ground that it has brought may have stayed.
+    if (m_Editor.Map.PlaceBlock(model, m_Cell, dir) || m_Editor.Map.HasChanged()) return CommitChange(kPlaced);
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
     CFastStringInt reason;
     if (variant && variant->BlockUnitInfos.empty()) ::Refuse(&reason, u"This block cannot be placed on the ground.");
@@ -124,13 +125,8 @@ bool CEditRequest::GiveBlockNextLook(const CGameCtnBlockInfo& model)
     const CGameCtnBlockInfoVariant* const variant = block->GetVariant();
     const auto* const looks = variant ? variant->GetMobilSlot(0) : nullptr;
     if (!looks || looks->size() < 2) return false;
-    const CGameCtnBlock::SPlace place{ .Coord = block->Coord,
-                                       .Dir = block->Dir,
-                                       .MobilIndex = block->Flags.MobilIndex,
-                                       .MobilVariantIndex = u32((block->Flags.MobilVariantIndex + 1) % looks->size()),
-                                       .VariantIndex = block->Flags.VariantIndex,
-                                       .IsGround = block->Flags.IsGround,
-                                       .Editable = block->Flags.Editable };
+    CGameCtnBlock::SPlace place = GetPlace(*block);
+    place.MobilVariantIndex = u32((place.MobilVariantIndex + 1) % looks->size());
     {
         const CReplacedBlocksRestorer replaced(m_Editor.Map, true);
         CellKeys cells; // nobody reads these cells, so the items and lanes on the removed block stay
@@ -243,8 +239,8 @@ bool CEditRequest::DeleteBlock()
     return block && !block->IsTerrain() && m_Editor.Map.RemoveBlock(*block, true);
 }
 
-// Removes all blocks in the cell, because several may share it. Ground stays, and so do blocks that the user may not
-// remove. Clips go if no block needs them any more.
+// Removes all blocks in the cell, because several may share it, and their pillars. Ground stays, and so do blocks that
+// the user may not remove. Clips go if no block needs them any more.
 bool CEditRequest::DeleteAllBlocksInCell()
 {
     const auto isThere = [&](const CMwNodRef<CGameCtnBlock>& block) {
@@ -257,7 +253,7 @@ bool CEditRequest::DeleteAllBlocksInCell()
     const CBlockLeftoversRemoval together(m_Editor.Map);
     bool isDone = false;
     for (const auto& block : blocks)
-        isDone |= !IsBlockFixed(m_Editor.Map, *block) && m_Editor.Map.RemoveBlockRaw(*block, false, false);
+        isDone |= !IsBlockFixed(m_Editor.Map, *block) && m_Editor.Map.RemoveBlockRaw(*block, false, true);
     FixTransitions(m_Editor.Map);
     return isDone;
 }

@@ -127,6 +127,17 @@ struct MapBuilding : testing::Test, SPlacementStage {
     {
         return *Environment.Ground.Collection->FindZone(CMwId(zone))->GetBlockInfo();
     }
+    CMwNodRef<CGameCtnBlockInfoClassic> AddRamp() // adds a block that brings the ground of a slope with it
+    {
+        const auto ramp = Environment.AddModel<CGameCtnBlockInfoClassic>("Ramp");
+        const CMwNodRef<CGameCtnAutoTerrain> slope = new CGameCtnAutoTerrain;
+        slope->Offset = {};
+        slope->CreateGenealogy(CMwId("Cliff"), 8, kNorth);
+        ramp->VariantBaseGround->AutoTerrainPlaceType = EAutoTerrainPlace::Force;
+        ramp->VariantBaseGround->AutoTerrains = { slope };
+        Environment.Ground.Collection->PrepareBlockInfo(ramp.Get());
+        return ramp;
+    }
     CGameCtnArticle& SetStock(const CGameCtnBlockInfo& model, u32 count) const
     {
         CGameCtnArticle& article = *Environment.Ground.Collection->FindBlockInfoArticle(model.Ident);
@@ -189,13 +200,11 @@ TEST_F(MapBuilding, WhatIsTheSameAfterwardsIsNoChange)
     EXPECT_TRUE(Map->IsValidated());
     EXPECT_EQ(CountSteps(), steps);
 
-    const auto ramp = Environment.AddModel<CGameCtnBlockInfoClassic>("Ramp");
-    const CMwNodRef<CGameCtnAutoTerrain> slope = new CGameCtnAutoTerrain;
-    slope->Offset = {};
-    slope->CreateGenealogy(CMwId("Cliff"), 8, kNorth);
-    ramp->VariantBaseGround->AutoTerrainPlaceType = EAutoTerrainPlace::Force;
-    ramp->VariantBaseGround->AutoTerrains = { slope };
-    Environment.Ground.Collection->PrepareBlockInfo(ramp.Get());
+    const auto ramp = AddRamp();
+    const CMwNodRef<CSceneMobil> look = new CSceneMobil;
+    for (CGameCtnBlockInfoVariant* variant : GetGround("Cliff").GetVariants()) // new ground gets one of three looks
+        for (u32 slot = 0; slot < variant->MobilSlots.size(); ++slot)
+            for (u32 i = 0; i < 2; ++i) variant->AddMobil(slot, look.Get());
     GetEditor().SelectBlockModel(ramp.Get());
     for (u32 i = 0; i < 3; ++i) Press(EMapAction::CursorUp);
     Press(EMapAction::CursorPlace);
@@ -209,6 +218,27 @@ TEST_F(MapBuilding, WhatIsTheSameAfterwardsIsNoChange)
     EXPECT_EQ(Count(*ramp), 1u);
     EXPECT_TRUE(Map->IsValidated());
     EXPECT_EQ(CountSteps(), steps);
+}
+
+// The new block does not fit the lowest of the blocks that share the next cell. So it is removed, and comes back when
+// all of these are gone.
+TEST_F(MapBuilding, ABlockThatIsRemovedAndComesBackIsAChange)
+{
+    const auto ramp = AddRamp(), shed = AddModel<CGameCtnBlockInfoClassic>("Shed");
+    GetEditor().Map.HackMixMapping = true;
+    for (CGameCtnBlockInfo* const model : { Environment.House.Get(), Environment.House.Get(), shed.Get() })
+        ASSERT_TRUE(Place(*model, MoveBySide({ 5, 2, 5 }, kSouth)));
+    GetEditor().Map.HackMixMapping = false;
+    GetEditor().CommitChange();
+    Map->ChallengeParameters->MapType = u"Race";
+    Map->SetAuthorResult(1000, 0);
+    const size_t steps = CountSteps();
+    GetEditor().SelectBlockModel(ramp.Get());
+    Point({ 5, 2, 5 });
+    Press(EMapAction::CursorPlace);
+    EXPECT_EQ(Count(*ramp), 1u);
+    EXPECT_FALSE(Map->IsValidated());
+    EXPECT_EQ(CountSteps(), steps + 1);
 }
 
 TEST_F(MapBuilding, CursorKeysMoveByWholeCellsAfterOffZoneMode)
@@ -752,12 +782,41 @@ TEST_F(MapBuilding, PuzzleAndSimpleEditorKeepBlocksOfTheMap)
 
 TEST_F(MapBuilding, BlocksThatShareACellAreRemovedTogether)
 {
+    const SBridge models = AddBridge();
+    ASSERT_TRUE(Place(*models.Bridge, { 8, 6, 8 }) && Place(*models.Shed, { 8, 4, 8 }));
     GetEditor().Map.HackMixMapping = true;
+    Point({ 8, 6, 8 });
+    Press(EMapAction::CursorDelete);
+    EXPECT_EQ(Count(*models.Bridge) + Count(*models.Post), 0u);
+    EXPECT_EQ(Count(*models.Shed), 1u) << "below the bridge";
     ASSERT_TRUE(Place(*Environment.Tower, { 4, 8, 4 }) && Place(*Environment.House, { 4, 9, 4 }));
     EXPECT_GT(Count(*Environment.Clip), 0u);
     Point({ 4, 9, 4 });
     Press(EMapAction::CursorDelete);
     EXPECT_EQ(Count(*Environment.Tower) + Count(*Environment.House) + Count(*Environment.Clip), 0u);
+}
+
+// New ground takes a bridge off the map for a moment. It comes back as it was, also with a house in one of its pillars.
+TEST_F(MapBuilding, BridgesStandOnNewGroundWhileBlocksMayShareCells)
+{
+    const SBridge models = AddBridge();
+    ASSERT_TRUE(Place(*models.Bridge, { 6, 6, 6 }));
+    GetEditor().Map.HackMixMapping = true;
+    ASSERT_TRUE(Place(*Environment.House, { 6, 4, 6 }));
+    GetEditor().SetPlaceMode(EPlaceMode::Terraform);
+    GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
+    for (u32 i = 0; i < 3; ++i) {
+        Click({ 6, 2, 6 });
+        ASSERT_FALSE(Grid().GetTerrainCell({ 6, 0, 6 })->IsSingleFlat());
+        const CGameCtnBlock* const bridge = Grid().GetBlockAt({ 6, 6, 6 });
+        ASSERT_TRUE(bridge && bridge->BlockInfo.Get() == models.Bridge.Get());
+        EXPECT_FALSE(bridge->Flags.IsGround);
+        EXPECT_FALSE(Grid().GetBlockAt({ 6, 5, 6 })->Flags.IsGround);
+        EXPECT_EQ(Count(*models.Post), 4u);
+        EXPECT_EQ(Count(*Environment.House), 1u);
+        Press(EMapAction::CursorDelete);
+        ASSERT_TRUE(Grid().GetTerrainCell({ 6, 0, 6 })->IsSingleFlat());
+    }
 }
 
 TEST_F(MapBuilding, PuzzleAndSimpleEditorKeepMapBlocksThatDoNotFit)

@@ -8,8 +8,7 @@ class CEditorsPage : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     void MenuEditors();
-    bool HasSkinEditor = true, HasReplayEditor = true;
-    bool HasGhostEditor = false; // no kind of game keeps ghosts for this editor yet
+    bool HasSkinEditor = true, HasReplayEditor = true, HasGhostEditor = true;
 
 private:
     template <bool IsSimple> void ChooseEditorAndCloseDialog();

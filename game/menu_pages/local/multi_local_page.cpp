@@ -56,7 +56,6 @@ void CMultiLocalPage::MenuMultiLocal()
         BindMenuControls(Menus, frame,
                          { { button.c_str(), Format("MenuMultiLocal_SetUsedPlayersCount[%u]", count - 2).c_str() } });
     }
-    Menus.Part<CSplitScreenPages>().MenuSplitScreenMode_Update();
     SetUpPageGrid(FindGrid(), NameLocalPlayerCard);
     ShowPlayers();
     Menus.CurrentPage = EMenuPage::LocalGames;
@@ -93,7 +92,7 @@ void CMultiLocalPage::MenuMultiLocal_OnBack()
 void CMultiLocalPage::MenuMultiLocal_OnOk()
 {
     Clean();
-    Menus.ShowPage(EMenuPage::SplitScreenControls);
+    if (!Menus.Part<CSplitScreenPages>().ShowModes()) Menus.ShowPage(EMenuPage::SplitScreenControls);
 }
 
 void CMultiLocalPage::MenuMultiLocal_OnConfigureInputs()

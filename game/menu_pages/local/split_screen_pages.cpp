@@ -47,7 +47,18 @@ MW_PART_TABLE(CSplitScreenPages, MenusPart<CSplitScreenPages>) = { 0x144, {
 } };
 // clang-format on
 
-// The page on which the player chooses the kind of game.
+// The page on which the player chooses the mode.
+
+bool CSplitScreenPages::ShowModes()
+{
+    CGameMenuFrame* const frame = Menus.FindPage("FrameSplitScreenMode");
+    if (!frame) return false;
+    BindMenuControls(Menus, frame,
+                     { { "CardBack", "MenuSplitScreenMode_OnBack" }, { "ButtonOk", "MenuSplitScreenMode_OnOk" } });
+    MenuSplitScreenMode_Update();
+    Menus.ShowPageFrame(frame);
+    return true;
+}
 
 template <CSplitScreenPages::EMode Mode> void CSplitScreenPages::ChooseMode()
 {
@@ -140,7 +151,7 @@ void CSplitScreenPages::MenuSplitScreenControlsAndPlayers_OnBack()
     Clean();
     if (m_Form == EForm::Controls && m_Mode == EMode::Coop)
         Menus.ShowPage(EMenuPage::Main);
-    else
+    else if (m_Mode != EMode::Party || !ShowModes()) // the form for competitions would end the party mode
         ShowForm(EForm::Competition);
 }
 
@@ -165,6 +176,9 @@ void CSplitScreenPages::SetUpGame()
     CGameFlow::SSplitScreen& game = Menus.App->Flow->SplitScreen;
     game.Mode = u32(m_Mode);
     game.ScreenLayout = m_ScreenLayout;
+    game.Limits = { { "TeamTime", MenuSplitScreenMode_TeamTime },
+                    { "PartyTime", MenuSplitScreenMode_PartyTime },
+                    { "CompetitionPoints", MenuSplitScreenMode_CompetitionPoints } };
     game.ProfilesBySeat.clear();
     game.Devices.clear();
     auto& devices = Menus.Part<CSplitScreenInputDevices>();

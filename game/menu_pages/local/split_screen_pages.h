@@ -19,8 +19,8 @@ class CSplitScreenPages : public CGameMenusPart {
     const FSeats& FillSeats(); // gives free seats to players who have none
     // Gives `player` the seat that was picked. Returns false if `player` already has a seat.
     bool GivePickedSeat(CGamePlayerProfile& player);
-    // Updates the page on which the player chooses the mode. No code opens that page.
-    void MenuSplitScreenMode_Update();
+    bool
+    ShowModes(); // shows the page on which the player chooses the mode; returns false if the menus have no such page
     void ShowLastForm() { ShowForm(m_Form); }
     void SetUpGame();          // passes screens, players and devices on to the game
     void SplitScreen_Layout(); // draws the miniature of the screens; defined in split_screen_preview.cpp
@@ -34,6 +34,7 @@ private:
     };
 
     template <EMode Mode> void ChooseMode();
+    void MenuSplitScreenMode_Update();
     void MenuSplitScreenMode_OnOk();
     void MenuSplitScreenMode_OnBack();
 

@@ -11,8 +11,8 @@
 #include "game/dialogs/editing/map_browser.h"
 #include "game/dialogs/player/map_rankings.h"
 #include "game/map/lists/campaign.h"
+#include "game/menu_pages/map_choosers.h"
 #include "game/menu_pages/page_grids.h"
-#include "game/menu_pages/solo/map_window.h"
 #include "game/menu_pages/solo/solo_scores.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/menus/dialog_answers.h"
@@ -79,6 +79,13 @@ const std::vector<CMwNodRef<CGameCtnChallengeInfo>>& CCampaignPage::GetMaps() co
     return group ? group->Maps : s_None;
 }
 
+bool CCampaignPage::IsOwnCampaign() const
+{
+    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const CGameCtnCampaign* const campaign = GetCampaign();
+    return profile && campaign && profile->IndexOfCampaign(*campaign) >= 0;
+}
+
 void CCampaignPage::OpenCampaign(CGameCtnCampaign* campaign, EForm form, bool isFromList)
 {
     m_IsFromList = isFromList;
@@ -130,10 +137,13 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
     MenuCampaign_Update();
 }
 
+// In a campaign of the player, a row follows the last map of a group. A click on it adds a map.
+static bool IsRowToAddMap(const CMwNod* nod) { return nod && nod->IsKindOf(ClassIdOf<CControlListItem>); }
+
 static CFastString NameMapPicture(CMwNod* nod)
 {
     const auto* const map = NodAs<CGameCtnChallengeInfo>(nod);
-    if (!map) return "ChallengeInfoPictureEmpty";
+    if (!map) return IsRowToAddMap(nod) ? "ChallengeInfoPictureGetNew" : "ChallengeInfoPictureEmpty";
     return map->Unlocked ? "ChallengeInfoPicture" : "ChallengeInfoPictureLocked";
 }
 
@@ -234,27 +244,36 @@ void CCampaignPage::MenuCampaign_LoadPage()
 
 // Maps.
 
+SMapWindow CCampaignPage::GetWindow() const
+{
+    const CGameControlGridCard* const grid = FindGrid();
+    return { grid ? grid->GetItemsPerPage() : 0, u32(GetMaps().size()) + CanAddMap(), m_Page };
+}
+
 void CCampaignPage::ShowMaps()
 {
     const auto& maps = GetMaps();
     CGameControlGridCard* const grid = FindGrid();
-    const u32 cellCount = grid ? grid->GetItemsPerPage() : 0;
-    const SMapWindow window(cellCount, u32(maps.size()), m_Page);
+    const SMapWindow window = GetWindow();
     m_Page = window.Page;
     if (m_Marked && std::ranges::find(maps, m_Marked.Get(), &CMwNodRef<CGameCtnChallengeInfo>::Get) == maps.end())
         Mark(nullptr);
 
-    std::vector<CMwNodRef<CGameCtnChallengeInfo>> shown(maps.empty() ? 0 : cellCount);
-    for (u32 cell = 0; cell < shown.size(); ++cell)
-        if (const s32 index = window.First + s32(cell); index >= 0 && size_t(index) < maps.size())
-            shown[cell] = maps[size_t(index)];
+    std::vector<CMwNodRef<CMwNod>> shown(grid && window.PageCount != 0 ? grid->GetItemsPerPage() : 0);
+    for (u32 cell = 0; cell < shown.size(); ++cell) {
+        const s32 index = window.First + s32(cell);
+        if (index >= 0 && size_t(index) < maps.size())
+            shown[cell] = maps[size_t(index)].Get();
+        else if (index == s32(maps.size()) && CanAddMap())
+            shown[cell] = new CControlListItem;
+    }
     FillPageGrid(grid, shown);
     UpdateCardOptions();
     const CGameCtnApp* const app = Menus.App.Get();
     const CMwNodRef<CGameCtnCampaign> campaign = GetCampaign();
     if (app && std::ranges::find(app->OfficialCampaigns, campaign) != app->OfficialCampaigns.end())
-        for (const auto& map : shown)
-            if (map) app->Scores->AddMapRecordsRequest(*map);
+        for (const auto& cell : shown)
+            if (auto* const map = NodAs<CGameCtnChallengeInfo>(cell.Get())) app->Scores->AddMapRecordsRequest(*map);
 
     for (const auto& [button, isAtEnd] :
          { std::pair("ButtonPrev", window.Page == 0), std::pair("ButtonNext", window.Page + 1 >= window.PageCount) }) {
@@ -271,12 +290,10 @@ void CCampaignPage::UpdateCardOptions()
     constexpr u32 kMaxNamed = 5;
     CGameControlGridCard* const grid = FindGrid();
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    const CGameCtnCampaign* const campaign = GetCampaign();
-    const bool isOwn = profile && campaign && profile->IndexOfCampaign(*campaign) >= 0;
+    const bool isOwn = IsOwnCampaign();
     const u32 clickCount = profile ? profile->GetGameSettings().UnlockClickCount : 0;
-    const u32 cellCount = grid ? grid->GetItemsPerPage() : 0;
-    const SMapWindow window(cellCount, u32(GetMaps().size()), m_Page);
-    for (u32 cell = 0; cell < cellCount; ++cell) {
+    const SMapWindow window = GetWindow();
+    for (u32 cell = 0; grid && cell < grid->GetItemsPerPage(); ++cell) {
         CGameControlCard* const card = grid->GetCard(cell);
         if (!card) continue;
         card->SetReadOnly(!window.IsSeen(cell));
@@ -293,8 +310,7 @@ void CCampaignPage::UpdateCardOptions()
 
 void CCampaignPage::TurnPage(bool isForth)
 {
-    const CGameControlGridCard* const grid = FindGrid();
-    const SMapWindow window(grid ? grid->GetItemsPerPage() : 0, u32(GetMaps().size()), m_Page);
+    const SMapWindow window = GetWindow();
     if (isForth ? window.Page + 1 >= window.PageCount : window.Page == 0) return;
     m_Page = isForth ? window.Page + 1 : window.Page - 1;
     ShowMaps();
@@ -309,7 +325,7 @@ void CCampaignPage::SlideToCurrentPage(s32 startPageOffset)
     if (!slide || !grid) return;
     if (startPageOffset == 0 && slide->IsScrolling())
         return; // the maps are only refreshed, so the page that was turned goes on sliding
-    const SMapWindow window(grid->GetItemsPerPage(), u32(GetMaps().size()), m_Page);
+    const SMapWindow window = GetWindow();
     slide->ResetScroll();
     const CGameControlCard *const first = grid->GetCard(0), *const next = grid->GetCard(window.MapsPerPage);
     GmIso4 firstPlace, nextPlace;
@@ -326,7 +342,11 @@ void CCampaignPage::SlideToCurrentPage(s32 startPageOffset)
 
 void CCampaignPage::MenuCampaign_OnMapClicked()
 {
-    auto* const map = NodAs<CGameCtnChallengeInfo>(GetFocusedNod(FindGrid()));
+    CMwNod* const clicked = GetFocusedNod(FindGrid());
+    if (IsRowToAddMap(clicked))
+        return Menus.Part<CMapBrowserOpener>().MenuChooseChallenge_Open(
+            CMapBrowserOpener::EPurpose::Play, { .OnChosen = { *this, &CCampaignPage::AddMap } });
+    auto* const map = NodAs<CGameCtnChallengeInfo>(clicked);
     if (!map) return;
     CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     if (!map->Unlocked) {
@@ -366,7 +386,19 @@ void CCampaignPage::Play(CGameCtnChallengeInfo& map)
     Menus.MenuResult = EMenuResult::PlayMap;
 }
 
-// Removing a map from a campaign of the player.
+// Changing a campaign of the player.
+
+void CCampaignPage::AddMap(CGameCtnChallengeInfo& map)
+{
+    const CGameCtnCampaign* const campaign = GetCampaign();
+    CGameCtnChallengeGroup* const group = campaign && IsOwnCampaign() ? campaign->GetGroup(m_Group) : nullptr;
+    if (group && group->FindMap(&map) < 0) {
+        group->AddChallenge(map, false);
+        CurrentGame().Profile->RelinkCampaigns();
+        Menus.App->SaveCurrentProfile();
+    }
+    Menus.ShowPage(EMenuPage::Campaign);
+}
 
 void CCampaignPage::AskToRemoveMap()
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/menu_pages/solo/map_window.h"
 #include "game/menus/menus_part.h"
 
 class CGameControlGridCard;
@@ -39,6 +40,7 @@ private:
 
     void ShowGroups();
     void ShowMaps();
+    void AddMap(CGameCtnChallengeInfo& map); // adds `map` to the selected group of the player's own campaign
     void UpdateCardOptions();
     void TurnPage(bool isForth);
     // Shows the present page. If `startPageOffset` is 1 or -1, the grid slides there from the next or the previous
@@ -52,7 +54,10 @@ private:
     CGameControlGridCard* FindGrid() const;
     bool IsShown() const;
     CGameCtnCampaign* GetCampaign() const;
+    bool IsOwnCampaign() const;                                           // the player has put the campaign together
     const std::vector<CMwNodRef<CGameCtnChallengeInfo>>& GetMaps() const; // the maps of the selected group
+    bool CanAddMap() const { return m_Group != kNoGroup && IsOwnCampaign(); }
+    SMapWindow GetWindow() const;
 
     EForm m_Form = EForm::Solo;
     bool m_IsFromList = false;

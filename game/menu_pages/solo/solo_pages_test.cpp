@@ -140,6 +140,7 @@ TEST_F(SoloPages, AMapIsPlayedByItsSecondClick)
     AddMaps(3);
     Campaign->GetMapByGlobalIndex(1)->Unlocked = false;
     Open();
+    EXPECT_EQ(Member<CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>>>(*Menus, "ChallengeInfosCampaign").size(), 3u);
     PressOnCard(*Grid, 3); // this cell is empty, because there are only three maps
     PressOnCard(*Grid, 1);
     PressOnCard(*Grid, 1);

@@ -7,6 +7,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/application/script_editor.h"
+#include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/replays/replay_record.h"
@@ -28,13 +29,20 @@ CModeRules::~CModeRules()
 }
 
 // Prepares the settings of `mode`. A networked game uses those that the server has for this mode. A local game begins
-// with the values that stand in the script, and the server gets its settings back afterwards.
+// with the values that stand in the script, except for the limits that the players of a split screen have set. The
+// server gets its settings back afterwards.
 void CModeRules::PrepareModeSettings(const CFastStringInt& mode)
 {
     CScriptSettings& settings = m_Session->GetCtnServerInfo().ScriptSettings;
     if (!m_Session->IsInNetworkGame) {
         if (!m_ServerSettingsBeforeLocalGame) m_ServerSettingsBeforeLocalGame = std::move(settings);
         settings.clear();
+        if (m_App.LocalGame.Kind != kLocalSplitScreen) return;
+        for (const auto& [name, limit] : m_App.Flow->SplitScreen.Limits) {
+            CScriptSetting& setting = *settings.emplace_back(new CScriptSetting);
+            setting.Name = name;
+            setting.Value = { EScriptType::Integer, limit };
+        }
     } else
         RestoreModeSettings(*m_Session, mode);
 }

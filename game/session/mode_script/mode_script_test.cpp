@@ -93,6 +93,7 @@ TEST_F(ModeScript, ReportsInvalidCalls)
         { "log(Users[0].Login ^ Users[0].State ^ Teams[1].ColorizedName ^ MapList.count);", "host" },
         { "log(\"team \" ^ Users[0].PlaygroundTeamRequested);", "team 1" },
         { "Users[0].Login = \"x\";", "read-only" },
+        { "Map.ObjectiveTextGold = \"x\";", "read-only" }, // only the script of a map's type may write it
     };
     for (const auto& [text, answer] : cases) {
         Mode->Request = CGamePlaygroundScript::ERequest::None;

@@ -313,6 +313,7 @@ void CGamePlaygroundScript::UpdateScores()
     Scores.clear();
     for (const auto& player : Users) {
         CMwNodRef<CGamePlaygroundScore>& score = m_ScoresOfAll[player.Get()];
+        // The User is gone if a new player's record lies where that of another one was.
         if (!score || !score->User) (score = new CGamePlaygroundScore)->User = player.Get();
         Scores.push_back(score);
     }

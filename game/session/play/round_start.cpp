@@ -52,8 +52,9 @@ SArrivals FindArrivals(const CGameCtnNetwork& session)
         const auto& player = static_cast<const CGamePlayerInfo&>(*each);
         if (player.WishSpectator) continue;
         if (player.PlaygroundRoundNum >= server.PlaygroundRoundNum) arrivals.IsAnybodyHere = true;
-        // A player with ForcedSpectator has arrived already, and only watches until the round starts.
-        else if (!player.ForcedSpectator && IsSyncState(player.State) &&
+        // A player with ForcedSpectator has arrived already, and only watches until the round starts. In
+        // kNetRoundStart, the player may still look at the map.
+        else if ((!player.ForcedSpectator || player.State == kNetRoundStart) && IsSyncState(player.State) &&
                  player.ChallengeSequenceNumber == server.ChallengeSequenceNumber)
             arrivals.IsAnybodyMissing = true;
     }

@@ -2,11 +2,14 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
+#include "game/application/flow.h"
 #include "game/map/collection_names.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/session/ctn_network.h"
 #include "game/session/listener.h"
 #include "game/session/rounds/pack_mask.h"
+#include "game/session/tools/mode_settings.h"
+#include "game/user_folders.h"
 #include "system/fids.h"
 
 #include <algorithm>
@@ -18,8 +21,26 @@ void CGameMapList::Set(std::vector<SMap> maps)
     m_Maps = std::move(maps);
     m_NextIndex = 0;
     m_ListTime = GetMapListNow();
-    m_IsPackMaskKnown = false;
+    m_IsPackMaskKnown = m_HasAllMaps = false;
     if (m_Session.ServerInfo) m_Session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
+}
+
+void CGameMapList::UseAllUnlessChosen()
+{
+    if (!m_Session.App || (!m_Maps.empty() && !m_HasAllMaps)) return;
+    const auto types = LoadModeScriptInfo(*m_Session.App, m_Session.App->Flow->NetworkModeScriptName).Info.MapTypes;
+    UserFolders().Refresh(kMapsFolder, true);
+    MapInfoCache().RefreshCache();
+    std::vector<SMap> maps;
+    for (const CMwNodRef<CGameFid>& item : MapInfoCache().GetInfos()) {
+        auto& map = static_cast<CGameCtnChallengeInfo&>(*item);
+        const auto isItsType = [&](const CFastStringInt& type) { return EqualsNoCase(type, map.MapType); };
+        const bool isReady = map.GetFid() && map.Kind != EMapKind::InProgress && !map.HasOldLightMap;
+        if (isReady && (types.empty() || std::ranges::any_of(types, isItsType))) maps.push_back({ &map });
+    }
+    if (maps.empty() && m_Session.IsHosting) return; // a new version of the only map may still be on its way
+    Set(std::move(maps));
+    m_HasAllMaps = true;
 }
 
 void CGameMapList::Reset()
@@ -60,6 +81,8 @@ static bool ReadAnew(CGameCtnChallengeInfo& map)
 
 CMwNodRef<CGameCtnChallengeInfo> CGameMapList::TakeNext()
 {
+    // Looks for new maps after the last one, because tools can upload maps while the server runs.
+    if (m_HasAllMaps && m_NextIndex >= m_Maps.size()) UseAllUnlessChosen();
     for (size_t i = 0; i < m_Maps.size(); ++i) {
         const CMwNodRef<CGameCtnChallengeInfo> map = GetNextMap()->Info;
         m_NextIndex = u32(m_NextIndex % m_Maps.size()) + 1;

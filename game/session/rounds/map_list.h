@@ -11,6 +11,9 @@ public:
     explicit CGameMapList(CGameCtnNetwork& session) : m_Session(session) {}
 
     void Set(std::vector<SMap> maps); // replaces the list; the first map comes next
+    // Unless `Set` has chosen maps, puts all maps on the list that suit the mode of the server, as they are on the disk
+    // now.
+    void UseAllUnlessChosen();
     const std::vector<SMap>& Get() const { return m_Maps; }
     s32 Find(CMwId uid) const; // the index of the map in the list, or -1
 
@@ -38,4 +41,5 @@ private:
     u32 m_NextIndex = 0;
     u32 m_ListTime = 0, m_ToldTime = 0;
     bool m_IsPackMaskKnown = false;
+    bool m_HasAllMaps = false; // UseAllUnlessChosen has made the list
 };

@@ -17,6 +17,7 @@
 #include "game/session/downloads/downloads.h"
 #include "game/session/file_transfer.h"
 #include "game/session/messages/ctn_form.h"
+#include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/rounds/dialogs.h"
 #include "game/session/rounds/map_content.h"
@@ -270,6 +271,8 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
     if (!App) CurrentGame().Map = MapFile->Map.Get();
     co_await StartRoundPlayground();
     if (!ErrorText.empty()) co_return ENext::Leave;
+    // The car stands still, even if a key is held, until NetLoop_Synchronize lets all players start at once.
+    SetForcedSpectator(*LocalPlayer, true);
     const bool isWriting = !Chat.Draft.empty(); // while the player writes a chat line, the keys belong to the chat
     if (App && !CurrentGame().IsDedicatedServer && !isWriting)
         co_await App->InputRouting->WaitUntilKeyPressed(kReadingTime);
@@ -279,6 +282,7 @@ CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundPrepare(bool)
 CMwRoutineOf<CGameNetwork::ENext> CGameCtnNetwork::MainLoop_RoundEnd()
 {
     const ENext next = co_await EndRoundPlayground();
+    SetForcedSpectator(*LocalPlayer, false); // the round may have ended before its start
     App ? App->UnloadChallenge() : CurrentGame().Map.SetNod(nullptr);
     MapNeeds->ReleaseItems();
     MapFile->Map = nullptr;

@@ -124,7 +124,11 @@ void OnRefereeRequest(CGameCtnNetwork& session, CClassicArchive& archive, u8 id)
 
 void SetTeam(CGameCtnNetwork& session, u8 player, u32 team)
 {
-    if (!session.IsHosting) return;
+    // Set here already, because the player's machine reports it only later, and the choice for the next newcomer
+    // depends on it.
+    auto* const info = static_cast<CGamePlayerInfo*>(FindPlayerInfoById(session, player));
+    if (info) info->PlaygroundTeamRequested = team;
+    if (!session.IsHosting) return; // all players are at this machine
     CGameCtnNetForm form(CGameCtnNetForm::PlayerSetting);
     form.Payload.Write(u16(CGameCtnNetForm::kTeam), team);
     SendGameForm(session, form, player, true);
@@ -152,11 +156,7 @@ void AssignTeam(CGameCtnNetwork& session, u8 player)
         return std::ranges::count_if(ListTeamPlayers(session),
                                      [&](const auto& each) { return each.Get() != info && GetTeam(*each) == team; });
     };
-    const u32 team = former != session.FormerTeams.end() ? former->second : count(2) < count(1) ? 2 : 1;
-    SetTeam(session, player, team);
-    // Sets PlaygroundTeamRequested before the player's machine reports the team, because the choice for the next
-    // newcomer depends on this value.
-    if (info) info->PlaygroundTeamRequested = team;
+    SetTeam(session, player, former != session.FormerTeams.end() ? former->second : count(2) < count(1) ? 2 : 1);
 }
 
 void BalanceTeams(CGameCtnNetwork& session)

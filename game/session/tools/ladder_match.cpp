@@ -91,7 +91,8 @@ static void TellPoints(CGameCtnNetwork& session, const std::vector<CGameMasterSe
                        const CGameMasterAnswer& answer)
 {
     using SResult = CGameMasterServer::SMatchResult;
-    const bool hasWinner = std::ranges::count(results, 1u, &SResult::Rank) == 1;
+    const auto first = std::ranges::count(results, 1u, &SResult::Rank);
+    const bool isDraw = first > 1 && size_t(first) == results.size(); // the players of a team share a rank, and win
     CGameNetFormPlayground form(CGameNetFormPlayground::LadderResults);
     for (const TiXmlElement* const entry : answer.List("r")) {
         const CXmlShortNameChildFields fields(*entry);
@@ -99,7 +100,7 @@ static void TellPoints(CGameCtnNetwork& session, const std::vector<CGameMasterSe
         if (result == results.end() || fields.Text("v").empty()) continue;
         const bool isFirst = result->Rank == 1;
         form.Results.push_back({ .Points = fields.Real("v") - result->Points,
-                                 .WinsDrawsLosses = { isFirst && hasWinner, isFirst && !hasWinner, !isFirst },
+                                 .WinsDrawsLosses = { isFirst && !isDraw, isDraw, !isFirst },
                                  .Login = result->Login });
     }
     if (!form.Results.empty()) SendGameFormToAll(session, form);
