@@ -94,7 +94,8 @@ class CHmsZone : public CMwNod {
     GmVec3 MRPoint, MRNormal{ 0, 1, 0 };
     std::vector<GmPlane> WaterPlanes; // the water surfaces so far; a plane stays when its corpus leaves the zone
 
-    CMwNodRef<class CHmsMgrVisVolume> VisVolumes; // created by the game, not by the zone
+    CMwNodRef<class CHmsMgrVisVolume> VisVolumes;   // created by the game, not by the zone
+    CMwNodRef<class CHmsMgrVisEnvMap> MgrVisEnvMap; // null unless a renderer sets it
     CSystemFidParameters FidParameters;           // for loading the materials of moving models
     s32 IsNight = 0;
     CMwNodLink<CSceneSector> UserData; // the sector that this zone belongs to

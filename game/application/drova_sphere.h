@@ -85,6 +85,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwRoutineOf<bool> LoadTitle(FTitle title) override;
     CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override;
     CMwNodRef<CGameCtnMediaClip> GetBackgroundClip() override;
+    CSystemFid* GetUsualTitleBackground() override { return TitleMainDefaultBgFid.Fid.Get(); }
     SWaitingGame GetWaitingGame() override;
     void RefuseWaitingGame() override;
     CMwRoutine AddBuddy(CFastString login) override;

@@ -234,14 +234,31 @@ void CGameDrovalinkBrowser::OnPageAction(const SDrovalinkAction& action)
 void CGameDrovalinkBrowser::Step()
 {
     const auto held = Hold(this);
+    if (std::exchange(CGameSystemOverlay::s_IsCancelRequested, false) && m_Routine) {
+        m_Routine = {}; // the shown page stays
+        DrovalinkBrowser_Link = GetHistoryUrl();
+    }
     if (m_Routine && !m_Routine.Resume()) m_Routine = {};
     if (!IsOpen()) return;
     StartMusicIfLoaded();
     if (const CMwNodRef<CGameDrovalinkPage> page = CurrentPage) page->Update(true);
 }
 
+// Shows the overlay's sign that the program is busy, for as long as this object exists.
+class CBusySign {
+public:
+    explicit CBusySign(bool isShown) : m_Count(isShown) { CGameSystemOverlay::s_BusyCount += m_Count; }
+    CBusySign(const CBusySign&) = delete;
+    ~CBusySign() { CGameSystemOverlay::s_BusyCount -= m_Count; }
+
+private:
+    const s32 m_Count;
+};
+
 CMwRoutine CGameDrovalinkBrowser::Navigate(SAddress address)
 {
+    // If the player has opened the address, a dialog shows that the page is loading.
+    const CBusySign sign(address.OpenerWebHost.has_value());
     SGameDrovalinkHost& host = *SGameDrovalinkHost::s_Current;
     SGameDrovalinkHost::SDocument document;
     const CFastStringInt url = address.Url.empty() ? host.GetHomeUrl() : address.Url;

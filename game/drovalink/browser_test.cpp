@@ -9,6 +9,7 @@
 #include "control/quad.h"
 #include "control/style/style_sheet.h"
 #include "core/text/format.h"
+#include "game/drovalink/links.h"
 #include "game/drovalink/page_container.h"
 #include "game/drovalink/script_handler_sphere.h"
 #include "game/menus/menu.h"
@@ -18,6 +19,7 @@
 #include "tests/installation.h"
 #include "tests/members.h"
 #include "tests/pages.h"
+#include "tests/recording_viewport.h"
 
 namespace {
 
@@ -35,6 +37,7 @@ struct Browser : PageScene, SGameOverlayHost {
         Add<CControlQuad>(*page, "QuadBg");
         Add<CControlFrame>(*page, "FrameDrovalinkPageContainer");
         Add<CControlFrame>(*Add<CControlFrame>("FrameTavokLive"), "FrameDrovalinkPageContainer");
+        Add<CControlButton>(*Add<CControlFrame>("FrameThrobber"), "ButtonThrobberCancel");
         for (const char* name : { "a", "b", "c", "d" })
             Host.Documents[Url(name)] = Document(std::string("<entry id='") + name + "' name='n'/>");
         Bars->Overlay = Scene;
@@ -51,6 +54,8 @@ struct Browser : PageScene, SGameOverlayHost {
         params.HttpContext = u32(page);
         return std::make_unique<SGameDrovalinkPageContainer>(params, frame);
     }
+
+    CHmsViewport* GetViewport() override { return &Viewport; }
 
     static std::string Url(const std::string& name) { return "http://h.x/" + name; }
     void Go(const char* name)
@@ -69,6 +74,7 @@ struct Browser : PageScene, SGameOverlayHost {
         return page ? page->GetMainFrame()->Controls[0]->ControlId : "";
     }
 
+    CRecordingViewport Viewport;
     const CMwNodRef<CGameSystemOverlay> Bars = new CGameSystemOverlay;
     CMwNodLink<CGameDrovalinkBrowser> Link;
 };
@@ -129,6 +135,27 @@ TEST_F(Browser, KeepsThePageUntilThereIsAnother)
     Host.IsSlow = false;
     Frames();
     EXPECT_FALSE(Link->GetPage());
+}
+
+// While a page opens another one by itself, no dialog tells that this takes time.
+TEST_F(Browser, PlayerCanCancelAPageThatAScriptOpens)
+{
+    Go("a");
+    Host.IsSlow = true;
+    Link->OnLinkClicked({ .Url = FromUtf8(Url("b")), .Kind = kLinkInBrowser, .OpenerWebHost = "h.x" });
+    Frames();
+    Bars->Update(1);
+    CControlBase* const cancel = FindControlByName(Root.Get(), "ButtonThrobberCancel");
+    ASSERT_TRUE(cancel->GetParent()->GetIsVisible());
+    Frame();
+    Point(cancel);
+    Bars->OnInputEvent({ Input("_MouseButLeft"), 1 });
+    Frames();
+    Bars->Update(2);
+    EXPECT_FALSE(cancel->GetParent()->GetIsVisible());
+    Host.IsSlow = false;
+    Frames();
+    EXPECT_EQ(Shown(), "a");
 }
 
 TEST_F(Browser, ClosesWhenAPageElementWithActionQuitIsClicked)

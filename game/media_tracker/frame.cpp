@@ -1,5 +1,6 @@
 #include "game/application/ctn_app.h"
 #include "game/cameras/game_camera.h"
+#include "game/clips/blocks/ghost.h"
 #include "game/clips/clip_viewer.h"
 #include "game/map/document/challenge.h"
 #include "game/media_tracker/block_editor.h"
@@ -102,7 +103,9 @@ void CGameCtnZizuzUzeveda::DrawPaths(const SSceneHelperDrawSet& visuals) const
 {
     constexpr GmVec4 kPathColor{ 1, 1, 0, 1 };
     if (DrawGhostPaths)
-        for (const auto& ghost : GhostList) {
+        for (const auto& block : m_GhostBlocks) {
+            const CGameCtnGhost* const ghost = static_cast<const CGameCtnMediaBlockGhost&>(*block).GetRaceGhost();
+            if (!ghost) continue;
             const SGhostSamples& samples = ghost->GetSamples();
             for (u32 i = 1; i < samples.GetCount(); ++i) {
                 if (samples.IsRepeated(i)) continue;

@@ -61,7 +61,9 @@ static void ChooseBackground(CGameCtnMenusDrovaSphere& menus)
     const CGameResources* const resources = CurrentGame().Resources.Get();
     CSystemFids* const own = title ? title->MenuBgFolder.Get() : nullptr;
     if (own) own->Browse(true);
-    background.SetPicture(title && !own ? title->MenuBgFid.Fid.Get() : nullptr);
+    CSystemFid* picture = title ? title->MenuBgFid.Fid.Get() : nullptr;
+    if (title && !picture && menus.Platform) picture = menus.Platform->GetUsualTitleBackground();
+    background.SetPicture(own ? nullptr : picture);
     background.SetFolder(own ? own : resources ? resources->MenuBackgroundsFolder.Get() : nullptr);
     if (menus.Platform)
         background.SetMap(menus.Platform->GetBackgroundMap(), menus.Platform->GetBackgroundClip());

@@ -7,7 +7,8 @@
 MW_CLASS_TABLE(CGameCtnMenusDrovaSphere) = {
     .ClassId = 0x030FA000,
     .Members = {
-        VALUE(CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>>, ChallengeInfosCampaign, .Access = kRead, GET(ListCampaignMaps)),
+        VALUE(CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>>, ChallengeInfosCampaign, .Access = kRead,
+              GET(ListCampaignMaps)),
         VALUE(CGameCtnCampaign*, CurrentCampaign, .Access = kRead, GET(GetCurrentCampaign)),
     },
 };
@@ -19,7 +20,7 @@ const CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>>& CGameCtnMenusDrovaSphere::L
 {
     m_ListedCampaignMaps.clear();
     if (const CGameCtnCampaign* const campaign = GetCurrentCampaign())
-        for (const auto& group : campaign->ChallengeGroups)
-            m_ListedCampaignMaps.insert(m_ListedCampaignMaps.end(), group->Maps.begin(), group->Maps.end());
+        for (u32 i = 0; i < campaign->GetMapCount(); ++i)
+            m_ListedCampaignMaps.emplace_back(campaign->GetMapByGlobalIndex(i));
     return m_ListedCampaignMaps;
 }

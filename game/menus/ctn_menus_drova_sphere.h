@@ -15,6 +15,8 @@ public:
     virtual CMwNodRef<CGameCtnChallenge> GetBackgroundMap() = 0;
     // The cut scene that is played on GetBackgroundMap(). Null: the map's intro is played.
     virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundClip() { return {}; }
+    // Returns the picture behind the menus of titles that bring none of their own, or null if there is none.
+    virtual CSystemFid* GetUsualTitleBackground() { return nullptr; }
 
     // A networked game that waits to be joined or started, and the title that it needs.
     struct SWaitingGame {

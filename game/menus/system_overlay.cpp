@@ -293,7 +293,7 @@ bool CGameSystemOverlay::OnInputEvent(const SInputValue& event)
     const auto news = m_News, bulletin = m_Bulletin;
     if (root && isDebugging) return root->HandleActionOrUrlLink(event) || debugger->OnInputEvent(event), true;
     if (IsNewsShown() && news->OnInputEvent(event)) return true;
-    if (root && (hasBar || IsNewsShown()) && root->HandleActionOrUrlLink(event)) return true;
+    if (root && (hasBar || IsNewsShown() || s_BusyCount > 0) && root->HandleActionOrUrlLink(event)) return true;
     // An arrow key chooses a control below the overlay. The overlay loses the focus, because Return is then meant for
     // that control.
     const bool isArrow = event.Input == Input("_Up") || event.Input == Input("_Down") ||

@@ -15,6 +15,7 @@
 #include "hms/view/viewport.h"
 #include "input/keys.h"
 #include "input/port.h"
+#include "plug/file/bitmap.h"
 #include "scene/characters/helper_mgr_char_phy.h"
 #include "scene/decals/decals_manager.h"
 #include "scene/effects/colour/tone_mapping.h"
@@ -91,6 +92,13 @@ void FlipDecals(SInside& inside)
     inside.SaySwitch("Decals_3d", decals->GetIsVisible());
 }
 
+void FlipDecals2d(SInside& inside)
+{
+    bool& areDrawn = inside.App.Viewport->AreDecals2dDrawn;
+    areDrawn = !areDrawn;
+    inside.SaySwitch("Decals_2d", areDrawn);
+}
+
 void FlipAmbientOcc(SInside& inside)
 {
     using enum CHmsViewport::EAmbientOcc;
@@ -127,6 +135,14 @@ void SayLightMap(SInside& inside)
     for (const CFastString& line : { label, formats, size }) inside.Say(line);
 }
 
+void FlipLightMapsOnly(SInside& inside)
+{
+    constexpr u32 kLightMaps = 10;
+    const bool isOn = g_BitmapDebugMode != kLightMaps;
+    SetBitmapDebugMode(isOn ? kLightMaps : 0);
+    isOn ? SayLightMap(inside) : inside.Say("Diffuse lighting");
+}
+
 template <bool IsBack> void StepLightMapView(SInside& inside)
 {
     CHmsLightMap* const lightMap = inside.GetLightMap();
@@ -137,6 +153,17 @@ template <bool IsBack> void StepLightMapView(SInside& inside)
     else
         lightMap->StepDebugView(step);
     SayLightMap(inside);
+}
+
+// Shows the light as it was after one more bounce. After the last bounce, shows all light again.
+void StepBounce(SInside& inside)
+{
+    CHmsLightMap* const lightMap = inside.GetLightMap();
+    if (!lightMap) return;
+    const std::optional<u32> former = lightMap->GetShownBounceCount();
+    lightMap->ShowBounce(former ? *former + 1 : 0);
+    const std::optional<u32> shown = lightMap->GetShownBounceCount();
+    inside.Say(shown ? Format("Debug bounce n°%u", *shown) : "Debug bounce Off");
 }
 
 void Reload(SInside& inside)
@@ -195,6 +222,7 @@ constexpr struct {
     void (*Run)(SInside&);
 } kKeys[] = {
     { "1", FlipEdgeBlender },
+    { "2", FlipDecals2d },
     { "3", FlipDecals },
     { "4", StepBodies },
     { "5", Flip<Particle> },
@@ -204,6 +232,7 @@ constexpr struct {
     { "9", Flip<BulletPhy> },
     { "ABNT_C1", StepViews<Collision, CSceneHelperMgrCollision> }, // the key 0, by the input port's name for it
     { "CAPITAL", Flip<Body> },
+    { "B", StepBounce },
     { "C", StepFilmCurve },
     { "E", FlipExposure },
     { "F9", Mute },
@@ -213,6 +242,7 @@ constexpr struct {
     { "PRIOR", EditSound<&CAudioPort::AudioEditor_PrevVariant> },
     { "DELETE", EditSound<&CAudioPort::AudioEditor_DeleteVariant> },
     { "INSERT", FlipSwitcher },
+    { "L", FlipLightMapsOnly },
     { "M", SayLightMap },
     { "O", StepLightMapView<true> },
     { "P", StepLightMapView<false> },

@@ -151,6 +151,7 @@ void CGamePlaygroundInterface::Begin()
 {
     m_IsGameRunning = true;
     if (m_Messages) m_Messages->Clear();
+    if (Challenge && Challenge->ChallengeParameters) ShowMessage(FromUtf8(Challenge->ChallengeParameters->Tip));
     HideMusicLines();
     ShowVoteLine({});
     if (m_Chat) m_Chat->Begin();

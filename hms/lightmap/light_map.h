@@ -155,6 +155,7 @@ class CHmsLightMap : public CHmsVPackerLightMap {
     void SaveLightAfterBounces(u32 bounceCount, std::span<const CMwNodRef<CPlugFileImg>> images,
                                const CPlugFileImg* sprites);
     void ShowBounce(std::optional<u32> bounceCount); // shows all light if `bounceCount` is none, or is not stored
+    std::optional<u32> GetShownBounceCount() const { return m_ShownBounceCount; } // none: all light is shown
 
     SCacheSize GetCacheByteSize() const; // the size of the cache in use
     SCacheTexts DescribeCache() const;

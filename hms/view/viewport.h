@@ -162,7 +162,7 @@ class CHmsViewport : public CMwNod {
 
     // Settings for renderers.
     EProjectors RenderProjectors = EProjectors::Disable;
-    bool PreLoadProjectors = false, EnableLightFlares = true, RenderZoneVPacker = true;
+    bool PreLoadProjectors = false, EnableLightFlares = true, RenderZoneVPacker = true, AreDecals2dDrawn = true;
     SHmsDeviceSettings::EOffer FullScreenMultiSample = {};
     CMwNodRef<CHmsAmbientOcc> HmsAmbientOcc;
     EAmbientOcc AmbientOcc = EAmbientOcc::Off;

@@ -159,7 +159,7 @@ void CInputPortDx8::SetFocused(bool isFocused)
     if ((m_IsFocused || m_FocusGainTime != 0) == isFocused) return;
     m_FocusGainTime = isFocused ? std::max(MwGetTime(EMwClock::Computer), 1u) : 0;
     if (isFocused) return;
-    m_IsFocused = false;
+    m_IsFocused = IsDoingIME = false;
     ApplyFocus();
 }
 

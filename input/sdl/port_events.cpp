@@ -104,6 +104,10 @@ void CInputPortDx8::DispatchEvent(const SDL_Event& event)
         MouseMoved(x >= 0 && y >= 0 && x < width && y < height, float(x) / float(std::max(width, 1)),
                    1 - float(y) / float(std::max(height, 1)));
     }
+    if (event.type == SDL_TEXTEDITING) { // the text is what an input method has composed so far
+        IsDoingIME = m_IsFocused && event.edit.text[0] != 0;
+        ApplyFocus();
+    }
     if (event.type == SDL_TEXTINPUT && m_IsFocused && CurrentActionMap) OnText(event.text.text);
     const auto device = std::ranges::find(ConnectedDevices, DeviceOf(event), &CMwNodRef<CInputDevice>::Get);
     if (!HasListener() || device == ConnectedDevices.end() || (*device)->InputNotAvailable) return;

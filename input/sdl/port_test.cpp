@@ -179,6 +179,27 @@ TEST_F(SdlInput, DelaysAPressAfterAPointerMoveByOneFrame)
     }
 }
 
+// While an input method composes a word, keys and clicks are meant for the input method.
+TEST_F(SdlInput, LeavesKeyboardAndMouseToAnInputMethod)
+{
+    Start();
+    const auto compose = [this](const char* text) {
+        SDL_Event event = {};
+        event.type = SDL_TEXTEDITING;
+        std::strcpy(event.edit.text, text);
+        GetSdl()->PushEvent(&event);
+        Core->Frame();
+    };
+    for (const char* const text : { "に", "", "に" }) {
+        compose(text);
+        EXPECT_EQ(Port->IsDoingIME, *text != 0);
+        EXPECT_EQ(Port->Mouse->Disabled, *text != 0);
+    }
+    Window.IsFocused = false;
+    Core->Frame();
+    EXPECT_FALSE(Port->IsDoingIME);
+}
+
 TEST_F(SdlInput, KeysAreReadAnewWhenTheWindowHasTheFocusAgain)
 {
     Start();

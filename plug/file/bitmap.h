@@ -109,3 +109,7 @@ private:
     EPixelUpdate m_PixelUpdate = kNoUpdate;
     std::unique_ptr<SPlugPixelRequest> m_PixelRequest;
 };
+
+// For renderers: what they show of all bitmaps, for developers. 0 is the usual picture, and 10 shows the light maps.
+inline u32 g_BitmapDebugMode = 0;
+inline void SetBitmapDebugMode(u32 mode) { g_BitmapDebugMode = mode; }

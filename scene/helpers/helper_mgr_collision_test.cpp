@@ -1,6 +1,8 @@
 #include "scene/helpers/helper_mgr_collision.h"
 
+#include "hms/mgr_vis_env_map.h"
 #include "hms/physics/coll_zone.h"
+#include "hms/zone.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "plug/sound/sound.h"
@@ -91,7 +93,7 @@ TEST_F(HelperViews, SurfaceDrawerStopsAtTheMaximumOfIndices)
     EXPECT_TRUE(drawer.DrawnSurfaceIds[u32(ESurfaceId::Concrete)]);
 }
 
-TEST_F(HelperViews, BulletsAndSoundsAreSeenWhileTheirSwitchIsOn)
+TEST_F(HelperViews, AreSeenWhileTheirSwitchIsOn)
 {
     Scene->ScenePhy->CreateManager(ClassIdOf<CSceneMgrBulletPhy>);
     CSceneMgrBulletPhy& bullets = *Scene->ScenePhy->MgrBulletPhy;
@@ -114,6 +116,16 @@ TEST_F(HelperViews, BulletsAndSoundsAreSeenWhileTheirSwitchIsOn)
     EXPECT_NEAR(line[1].Pos.z, 101, 1e-3f);
     Draw(*Scene->Helpers.Managers[7]);
     EXPECT_GT(Set->Triangles0->GetIndexCount(), 0u);
+
+    Scene->SetMemberText("Helpers_VisEnvMap", u"True");
+    Scene->Update(1005, 0);
+    EXPECT_FALSE(Scene->Helpers.Managers[9]) << "no renderer";
+    Scene->GetDefaultZone()->MgrVisEnvMap = new CHmsMgrVisEnvMap;
+    Scene->GetDefaultZone()->MgrVisEnvMap->ProbePositions = { { 1, 2, 3 }, { 4, 5, 6 } };
+    Scene->Update(1006, 0);
+    ASSERT_TRUE(Scene->Helpers.Managers[9]);
+    Draw(*Scene->Helpers.Managers[9]);
+    EXPECT_EQ(Set->Lines0->GetVertexArray().size(), 12u) << "three axes for each probe";
 
     Scene->ScenePhy->DeleteManager(ClassIdOf<CSceneMgrBulletPhy>);
     Scene->Update(1010, 0);

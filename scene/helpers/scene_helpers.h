@@ -35,8 +35,8 @@ public:
     void Clear() { *this = {}; }
 
     std::array<bool, kCount> Switches = {};
-    // A helper is null while its switch is off, or while the scene lacks what the helper shows. The helpers VisEnvMap
-    // and Playground are always null, because their classes do not exist.
+    // A helper is null while its switch is off, or while the scene lacks what the helper shows. The helper Playground
+    // is always null, because its class does not exist.
     std::array<CMwNodRef<CSceneHelperMgr>, kCount> Managers;
     std::vector<CMwNodRef<CSceneHelperMgr>> ExtraHelpers;
 

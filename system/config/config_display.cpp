@@ -51,8 +51,6 @@ u32 ReadOldPreset(CSystemConfigDisplay& display, CClassicArchive& archive)
 } // namespace
 
 #define CHOICE(name, ...) ROW(name, EMwParam::Enum, .Offset = offsetof(Self, name), .Values = { __VA_ARGS__ })
-#define FIRST_CHOICE(name, ...)                                                                                        \
-    ROW(name, EMwParam::Enum, .Offset = offsetof(Self, name), .Tags = kStartsGroup, .Values = { __VA_ARGS__ })
 
 MW_CLASS_TABLE(CSystemConfigDisplay) = {
     .ClassId = 0x0B013000,
@@ -67,8 +65,10 @@ MW_CLASS_TABLE(CSystemConfigDisplay) = {
         CHOICE(TripleBuffer, "|TripleBuffering|Off", "|TripleBuffering|On"),
         CHOICE(AutoScale, "|GfxAuto|Faster", "|GfxAuto|Normal", "|GfxAuto|Nicer"),
         FIELD(Customize),
-        FIRST_CHOICE(Preset, "|DisplayPreset|None", "|DisplayPreset|Very Fast", "|DisplayPreset|Fast",
-            "|DisplayPreset|Nice", "|DisplayPreset|Very Nice"),
+        ROW(Preset, EMwParam::Enum, .Offset = offsetof(Self, Preset), .Tags = kStartsGroup,
+            .Values = { "|DisplayPreset|None", "|DisplayPreset|Very Fast", "|DisplayPreset|Fast",
+                "|DisplayPreset|Nice", "|DisplayPreset|Very Nice" },
+            .Set = { SetterOf<&Self::SetPreset>(&Self::SetPreset).Run, EMwParam::Enum }),
         CHOICE(Antialiasing, "|Antialiasing|None", "|Antialiasing| 2 samples", "|Antialiasing| 4 samples",
             "|Antialiasing| 6 samples", "|Antialiasing| 8 samples", "|Antialiasing|16 samples"),
         CHOICE(DeferredAA, "|DeferredAntialiasing|None", "|DeferredAntialiasing| FXAA"),
@@ -98,8 +98,9 @@ MW_CLASS_TABLE(CSystemConfigDisplay) = {
             "|LightMapQuality|Default", "|LightMapQuality|High"),
         FIELD(LightMapQualityUltra),
         FIELD(LightMapLightIndex),
-        FIRST_CHOICE(Shadows, "|Shadows|None", "|Shadows|Minimum", "|Shadows|Medium", "|Shadows|High",
-            "|Shadows|Very High"),
+        ROW(Shadows, EMwParam::Enum, .Offset = offsetof(Self, Shadows), .Tags = kStartsGroup,
+            .Values = { "|Shadows|None", "|Shadows|Minimum", "|Shadows|Medium", "|Shadows|High",
+                "|Shadows|Very High" }),
         CHOICE(GpuSync, "|GpuSync|None", "|GpuSync|3 Frames", "|GpuSync|2 Frames", "|GpuSync|1 Frame",
             "|GpuSync|Immediate"),
         FIELD(GpuSyncTimeOut),

@@ -142,6 +142,15 @@ TEST(ConfigDisplay, ConvertsAndClampsValuesFromOldFiles)
     EXPECT_EQ(display.FxMotionBlurIntens, 0.01f);
 }
 
+TEST(ConfigDisplay, APresetSetsTheOtherValues)
+{
+    CSystemConfigDisplay display;
+    display.SetMemberText("Preset", u"|DisplayPreset|Very Nice");
+    EXPECT_EQ(display.Preset, 4u);
+    EXPECT_EQ(display.ShaderQuality, 3u);
+    EXPECT_EQ(display.VehicleReflect, 2u);
+}
+
 TEST(ConfigDisplay, ChoosesAResolutionWithTheDesktopsAspectRatio)
 {
     const SGraphicsAdapter before = GraphicsAdapter;

@@ -4,6 +4,7 @@
 #include "game/current_game.h"
 #include "game/players/avatar.h"
 #include "game/players/player_services.h"
+#include "game/resources.h"
 #include "game/scores/league.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_img.h"
@@ -53,5 +54,6 @@ CMwNod* CGameControlCardBuddy::GetAvatarOrLeague() const
     if (!buddy) return nullptr;
     if (buddy->Avatar && g_PlayerServices.ShowsAvatars()) return buddy->Avatar->GetImage(CGameAvatar::Normal);
     CPlugFileImg* const logo = buddy->League ? buddy->League->GetLogoImage() : nullptr;
-    return logo ? static_cast<CMwNod*>(logo) : CurrentGame().DefaultAvatar.Get();
+    if (logo || !CurrentGame().Resources) return logo;
+    return CurrentGame().Resources->DefaultLeagueLogoBitmapFid.GetOrLoad();
 }

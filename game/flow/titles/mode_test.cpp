@@ -479,11 +479,13 @@ TEST_F(ShownMode, StandsStillWhileThePlayerPauses)
 // Escape opens the menu over the game, if the menus have one. The game waits meanwhile.
 TEST_F(ShownMode, CanBeResumedRestartedOrQuitFromTheMenu)
 {
-    Dialogs += "\nFrameDialogInGameMenu: Button ButtonResume, Button ButtonQuit, Button ButtonRestart";
+    Dialogs +=
+        "\nFrameDialogInGameMenu: Button ButtonResume, Button ButtonQuit, Button ButtonRestart, Button ButtonRetire";
     OnCreate = [this] {
         BindMenuControls(*Game->Menus, Game->Menus->FindDialog("FrameDialogInGameMenu"),
                          { { "ButtonResume", "DialogInGameMenu_OnResume" },
                            { "ButtonRestart", "DialogInGameMenu_OnRestart" },
+                           { "ButtonRetire", "DialogInGameMenu_OnRetire" },
                            { "ButtonQuit", "DialogInGameMenu_OnQuit" } });
     };
     const auto getTime = [] { return MwGetTime(EMwClock::Game); };
@@ -515,7 +517,7 @@ TEST_F(ShownMode, CanBeResumedRestartedOrQuitFromTheMenu)
         ASSERT_TRUE(Game->CurrentPlayground) << GetState();
         EXPECT_NE(Game->CurrentPlayground->ReplayRecord, run);
         if (isRuled) EXPECT_EQ(Read(), kShownTexts) << GetState();
-        choose("ButtonQuit");
+        choose(isRuled ? "ButtonQuit" : "ButtonRetire");
         EXPECT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
     }
 }
@@ -740,6 +742,9 @@ TEST_F(ShownMode, ChoosesTheNextMap)
         CSystemEngine::s_Instance->GetUserFolder()->GetFolderByPath(u"Maps\\Cup\\"), {}, Title->Id);
     Start(kScript);
     Do("MenuDrovaSphere_OnCardSolo");
+    CFastStringInt second;
+    Game->Menus->GetMemberText("ChallengeInfosCampaign[1].NameForUi", &second);
+    EXPECT_EQ(second, u"Oasis") << "for menus of titles";
     ChooseMap(Game->CurrentCampaign->GetMapByGlobalIndex(1));
     for (const char* const text : { "1: Oasis of 2, then 0", "2: Bay of 2, then 1", "3: Bay of 2, then 1" }) {
         EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with(text); }))

@@ -222,6 +222,9 @@ FAction ShowPlayers(FSession session)
     co_return EInGameAction::None;
 }
 
+// Ends a game on this machine. In a networked game, the race goes on.
+FAction Retire(FSession session) { co_return session->IsInNetworkGame ? EInGameAction::None : EInGameAction::Leave; }
+
 template <EInGameAction Action> FAction Answer(FSession) { co_return Action; }
 
 constexpr struct {
@@ -237,6 +240,7 @@ constexpr struct {
     { kInGameChangeTeam, ChangeTeam },
     { kInGameQuit, Answer<EInGameAction::Leave> },
     { kInGameSaveChallenge, KeepMap },
+    { kInGameRetire, Retire },
     { kInGamePlayerProfile, ShowPlayers },
     { kInGameVote, Vote },
     { kInGameVoteRestart, CallVoteRestart },
