@@ -240,6 +240,33 @@ TEST_F(Films, CameraFollowsTheDriverBehindTheMenus)
     EXPECT_LT(Length(See().View.Location.Transl - GmVec3{ 0, 3, -8 }), 0.1f);
 }
 
+// In a film, the race camera follows a recorded car as softly as the player's own car. After the film, it is behind the
+// player's car again.
+TEST_F(Films, RaceCameraFollowsARecordedCar)
+{
+    Key(SDL_SCANCODE_UP, true), Frames(150);
+    Key(SDL_SCANCODE_RIGHT, true), Frames(200);
+    const CMwNodRef<CGameCtnReplayRecord> replay = Running.ReplayRecord;
+    Running.StartNewReplayRecord();
+    for (const SDL_Scancode key : { SDL_SCANCODE_UP, SDL_SCANCODE_RIGHT }) Key(key, false);
+    const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip;
+    Add<CGameCtnMediaBlockGhost>(*film, 0, 7).GhostModel = replay->Ghosts[0].Get();
+    Add<CGameCtnMediaBlockCameraGame>(*film, 0, 7).GhostId = 1;
+    film->LocalPlayerGhostId = film->kNone;
+    Map->ClipPodium = film;
+    LetModeScriptRuleUI(*Game->Network, true);
+    CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetUIAll();
+    ui.SetUISequence(EUISequence::Podium);
+    Frames(300);
+    const auto getTurn = [&](const CSceneMobil& car) { // in degrees, between the view and the car
+        return AcosClamped(Dot(See().View.Location.GetAxisX(), car.GetLocation().GetAxisX())) * 180 / kPi;
+    };
+    EXPECT_NEAR(getTurn(*Game->GameScene->GetGameMobils().back()->SceneMobil), 24, 10);
+    ui.SetUISequence(EUISequence::Playing);
+    Frames(20);
+    EXPECT_LT(getTurn(*Running.Car), 5);
+}
+
 // A film keeps its speed also if frames take long, because its sounds do not wait.
 TEST_F(Films, KeepTheirSpeedAtLowFrameRates)
 {
