@@ -97,8 +97,9 @@ void CGameControlCameraMaster::Update(u32 timeMs, float period)
     const CMwNodRef<CGameControlCamera> current = GetCurrentCam(), former = IsSwitching ? m_From.Cam : nullptr;
     for (const auto& cam : { current, former })
         if (cam && !cam->SkipsNextUpdate) cam->Update(timeMs, period);
+    // Neither the player nor a film sees the other cameras now. When one of them is shown again, it begins anew.
     for (const auto& cam : ManagedCams)
-        if (cam) cam->SkipsNextUpdate = false;
+        if (cam && !std::exchange(cam->SkipsNextUpdate, false) && cam != current) cam->SetIsActive(false);
 }
 
 void CGameControlCameraMaster::UpdateSwitch(float period)

@@ -240,6 +240,33 @@ TEST_F(Films, CameraFollowsTheDriverBehindTheMenus)
     EXPECT_LT(Length(See().View.Location.Transl - GmVec3{ 0, 3, -8 }), 0.1f);
 }
 
+// In a film, the race camera follows a recorded car as softly as the player's own car. After the film, it is behind the
+// player's car again.
+TEST_F(Films, RaceCameraFollowsARecordedCar)
+{
+    Key(SDL_SCANCODE_UP, true), Frames(150);
+    Key(SDL_SCANCODE_RIGHT, true), Frames(200);
+    const CMwNodRef<CGameCtnReplayRecord> replay = Running.ReplayRecord;
+    Running.StartNewReplayRecord();
+    for (const SDL_Scancode key : { SDL_SCANCODE_UP, SDL_SCANCODE_RIGHT }) Key(key, false);
+    const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip;
+    Add<CGameCtnMediaBlockGhost>(*film, 0, 7).GhostModel = replay->Ghosts[0].Get();
+    Add<CGameCtnMediaBlockCameraGame>(*film, 0, 7).GhostId = 1;
+    film->LocalPlayerGhostId = film->kNone;
+    Map->ClipPodium = film;
+    LetModeScriptRuleUI(*Game->Network, true);
+    CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetUIAll();
+    ui.SetUISequence(EUISequence::Podium);
+    Frames(300);
+    const auto getTurn = [&](const CSceneMobil& car) { // in degrees, between the view and the car
+        return AcosClamped(Dot(See().View.Location.GetAxisX(), car.GetLocation().GetAxisX())) * 180 / kPi;
+    };
+    EXPECT_NEAR(getTurn(*Game->GameScene->GetGameMobils().back()->SceneMobil), 24, 10);
+    ui.SetUISequence(EUISequence::Playing);
+    Frames(20);
+    EXPECT_LT(getTurn(*Running.Car), 5);
+}
+
 // A film keeps its speed also if frames take long, because its sounds do not wait.
 TEST_F(Films, KeepTheirSpeedAtLowFrameRates)
 {
@@ -297,17 +324,21 @@ TEST_F(Films, InGameClipsStartWhereTheDriverComesAlong)
     EXPECT_EQ(heights, (std::vector<float>{ 100, 200, 100, 300, 100, 600, 100, 800, 100 }));
 }
 
-// The driver goes round in circles, through a single trigger.
+// The driver goes round in circles, through a trigger with two cells on opposite sides. Its clip shows the car from
+// afar, each time from behind.
 TEST_F(Films, InGameClipsPlayAtEachPassing)
 {
     const auto isInTrigger = [&] {
         const GmVec3 place = Running.Car->GetLocation().Transl + GmVec3{ 0, 0.6f, 0 };
-        return Map->Grid->GetCellGeometry().WorldToCell(place, Map->Size) ==
-               Map->ClipGroupInGame->Triggers[0].Coords[0];
+        return Map->ClipGroupInGame->Triggers[0].Contains(Map->Grid->GetCellGeometry().WorldToCell(place, Map->Size));
     };
     Map->ClipGroupInGame = new CGameCtnMediaClipGroup;
-    Map->ClipGroupInGame->AddClip(MakeShot(700, 0.2f).Get());
-    Map->ClipGroupInGame->Triggers[0].Coords = { { 0, 14, 2 } };
+    const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip;
+    auto& camera = Add<CGameCtnMediaBlockCameraGame>(*film, 0, 0.2f);
+    camera.GameCamId = kCameraThirdPersonTop;
+    camera.GhostId = 0;
+    Map->ClipGroupInGame->AddClip(film.Get());
+    Map->ClipGroupInGame->Triggers[0].Coords = { { 0, 14, 2 }, { 1, 14, 1 } };
     Map->ClipGroupInGame->Triggers[0].UpdateBox();
     u32 passings = 0, shots = 0;
     bool wasInTrigger = false, wasShown = false;
@@ -316,9 +347,12 @@ TEST_F(Films, InGameClipsPlayAtEachPassing)
     Key(SDL_SCANCODE_RIGHT, true);
     for (u32 i = 0; i < 500; ++i) {
         Frame();
-        const bool isShown = See().View.Location.Transl.y > 600;
+        const GmIso4 view = See().View.Location, car = Running.Car->GetLocation();
+        const bool isShown = view.Transl.y > car.Transl.y + 5;
         if (!std::exchange(wasInTrigger, isInTrigger()) && wasInTrigger) ++passings;
-        if (!std::exchange(wasShown, isShown) && isShown) ++shots;
+        if (std::exchange(wasShown, isShown) || !isShown) continue;
+        ++shots;
+        EXPECT_GT(Dot(view.GetAxisZ(), car.GetAxisZ()), 0.8f);
     }
     for (const SDL_Scancode key : { SDL_SCANCODE_UP, SDL_SCANCODE_RIGHT }) Key(key, false);
     EXPECT_GT(passings, 2u);

@@ -106,7 +106,11 @@ SScreenView CPlaygroundSceneLoop::ShowTo(CGameTerminal& seat, const CGameScene& 
     const CGamePlayground::STarget target = m_Playground.GetTarget(seat);
     CGamePlayerCameraSet& cameras = *seat.CameraSet;
     const CGameMobil* const shown = target.ShownPlayer ? target.ShownPlayer->Mobil.Get() : nullptr;
-    if (shown && shown->GameMobilId != cameras.GetFollowedMobilId()) cameras.SetFollowedMobilId(shown->GameMobilId);
+    // A film may show another car through one of the player's cameras. Until it ends, all of them follow that car.
+    SGameCameraState ofFilm;
+    if (shown && shown->GameMobilId != cameras.GetFollowedMobilId() &&
+        !m_Playground.GetFilms()->ChangeView(seat, &ofFilm))
+        cameras.SetFollowedMobilId(shown->GameMobilId);
     seat.ShowChosenCamera(target.IsForSpectator() ? CGameTerminal::kWatching : CGameTerminal::kPlaying,
                           target.CameraType == u32(ESpectatorCameraType::Free));
     cameras.Update(core.GetGameTime(), core.ScaledTimer.ScaledStepSeconds());

@@ -324,6 +324,8 @@ void SVehicleVis::ProbeWater()
     if (!zone || !m_PhyModel) return;
     const GmBoxAligned box = GmBoxAligned(m_PhyModel->BBox).Transform(CurState.Location);
     if (Sampler) CurState.IsInWater = FeelsWater(*m_PhyModel) && CSceneVehicleCarPhy::IsDeepInWater(*zone, box);
+    // A car that drives on the ground is not heard in water.
+    if (std::ranges::all_of(CurState.Wheels, &SVehicleVisState::SWheel::IsContact)) return;
     const GmVec3 above = box.Center + GmVec3{ 0, std::fabs(box.HalfDiag.y), 0 };
     constexpr u32 kGround = 4;
     const SHmsCollHit hit =

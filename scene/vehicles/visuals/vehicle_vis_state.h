@@ -49,7 +49,7 @@ struct SVehicleVisState {
     bool LightsOn = false, LightTrailOn = false, LightTrailStrong = false;
     bool IsAirborne = false, IsHeavyCrash = false, IsInWater = false;
     // How far the top of the vehicle is above the water, as a share of 50 m. -1: the next ground below is not water, or
-    // is farther away.
+    // is farther away, or all wheels stand on it.
     float WaterProbe = -1;
     float PilotHeadPitch = 0, PilotHeadRoll = 0;
     float VibrationRate = 0, VibrationLevel = 0;
