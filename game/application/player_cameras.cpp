@@ -11,14 +11,15 @@
 #include "game/players/terminal.h"
 #include "system/archive_nod.h"
 
-static void ReplaceByCamerasOfVehicle(const CGameCtnApp& app, CGameControlCameraMaster& cameras)
+static void ReplaceByCamerasOfVehicle(const CGameCtnApp& app, bool replacesSeat, CGameControlCameraMaster& cameras)
 {
     const CGameCtnChallenge* const map = app.GetChallenge();
     const auto vehicle = map ? app.MobilFactory->GetVehicleObjectInfo(map->GetEffectiveVehicle()) : nullptr;
     if (!vehicle) return;
     for (const auto& nod : vehicle->Cameras) {
         auto* const model = NodAs<CGameControlCamera>(nod.Get());
-        const u32 index = model && model->Id != kCameraFree ? cameras.IndexOfCamById(model->Id) : kNoCam;
+        if (!model || model->Id == kCameraFree || (model->Id == kCameraFirstPerson && !replacesSeat)) continue;
+        const u32 index = cameras.IndexOfCamById(model->Id);
         const auto camera = index != kNoCam ? CloneNodViaArchive(*model) : nullptr;
         if (!camera) continue;
         camera->GameScene = app.GameScene;
@@ -43,7 +44,7 @@ void AddPlayerCameras(const CGameCtnApp& app, const GmVec3& eyes, CGamePlayerCam
     free->UseSmoothMotion();
     add(kCameraFree, CGameTerminal::kFreeCamType, free.Get());
     cameras->CamsMaster->DefaultCameraId = kCameraThirdPerson;
-    ReplaceByCamerasOfVehicle(app, *cameras->CamsMaster);
+    ReplaceByCamerasOfVehicle(app, eyes == CGameControlCameraFirstPerson::kSeat, *cameras->CamsMaster);
 }
 
 CMwNodRef<CGamePlayerCameraSet> GetPlayerCamerasForClips(const CGameCtnApp& app)
