@@ -96,7 +96,7 @@ class CHmsZone : public CMwNod {
 
     CMwNodRef<class CHmsMgrVisVolume> VisVolumes;   // created by the game, not by the zone
     CMwNodRef<class CHmsMgrVisEnvMap> MgrVisEnvMap; // null unless a renderer sets it
-    CSystemFidParameters FidParameters;           // for loading the materials of moving models
+    CSystemFidParameters FidParameters;             // for loading the materials of moving models
     s32 IsNight = 0;
     CMwNodLink<CSceneSector> UserData; // the sector that this zone belongs to
     CMwNodLink<CHmsCorpus> GeomInstancingCorpus;

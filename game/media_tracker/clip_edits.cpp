@@ -1,6 +1,7 @@
 #include "game/media_tracker/clip_edits.h"
 
 #include "core/gm/gm_real.h"
+#include "core/key_times.h"
 #include "game/clips/blocks/ghost.h"
 #include "game/clips/cameras/camera_game.h"
 

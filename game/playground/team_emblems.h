@@ -3,6 +3,8 @@
 #include "core/nod_link.h"
 #include "system/fid.h"
 
+#include <optional>
+
 class CGameCtnApp;
 
 // Shows the emblems of the teams on the bases of the map. A team without an emblem gets the usual blue or red one.

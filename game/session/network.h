@@ -163,7 +163,7 @@ class CGameNetwork : public CMwNod {
 
     CMwNodLink<CGameCtnApp> App;
     CGameRemoteControlListener* EventListener = nullptr;
-    std::unique_ptr<CSystemFile> ServerLog; // null unless a program that runs a server has opened it: server_log.h
+    std::unique_ptr<CSystemFile> ServerLog; // null unless this machine runs a server that keeps a log: server_log.h
     // the folder in which tools may write files, ended by '\\'; empty if tools may not write files
     CFastStringInt ToolFilesFolder;
     // only programs with the same name and version can play together

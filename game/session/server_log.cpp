@@ -42,6 +42,8 @@ void LogServerLine(CGameNetwork& session, std::string_view prefix, std::string_v
     std::ranges::replace_if(
         line, [](char c) { return u8(c) < u8(' '); }, ' ');
     line += '\n';
+    // Another server of the same user may have written to the same file meanwhile.
+    session.ServerLog->SetPosition(session.ServerLog->GetSize());
     // Calls no Flush, because a disk may take longer for that than a frame of the game lasts.
     session.ServerLog->WriteAll(line.data(), u32(line.size()));
 }

@@ -3,6 +3,8 @@
 #include "game/map/catalog/chapter.h"
 #include "game/menus/menus_part.h"
 
+#include <optional>
+
 // Dialogs that ask what a new map begins with: its environment and, in the simple editor, its type.
 class CNewMapDialogs : public CGameMenusPart {
     MW_PART(CNewMapDialogs, CGameCtnMenus)

@@ -8,6 +8,7 @@
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
+#include "scene/scene3d.h"
 #include "system/load_progress.h"
 
 #include <algorithm>

@@ -4,6 +4,7 @@
 #include "net/master/server.h"
 
 #include <functional>
+#include <optional>
 
 // Routines that download small documents from the web, or check whether a document there is newer than a local file.
 // Destroying the routine stops the request.

@@ -220,6 +220,7 @@ TEST_F(GameTools, AreNotifiedOfEchoesAndStatusChanges)
     } listener;
     const CTemporaryFolder folder;
     (*Host)->ServerLog = std::make_unique<CSystemFile>(folder.Path + u"log.txt", CSystemFile::Appends);
+    CSystemFile(folder.Path + u"log.txt", CSystemFile::Appends).WriteAll("other\n", 6); // by another server
     (*Host)->EventListener = &listener;
     Call("Echo", { "a\nb", "c" });
     EXPECT_TRUE(Has(Call("Echo", { "a", Int(5) }), "<fault>"));
@@ -227,7 +228,8 @@ TEST_F(GameTools, AreNotifiedOfEchoesAndStatusChanges)
     EXPECT_EQ(listener.Heard, "ca\nb Unknown0 Waiting1 Running - Play4 ");
     (*Host)->EventListener = nullptr;
     (*Host)->ServerLog = nullptr;
-    EXPECT_TRUE(Has(folder.Read("log.txt"), "<echo> c (\"a b\")\n"));
+    const std::string log = folder.Read("log.txt");
+    EXPECT_TRUE(log.starts_with("other\n") && Has(log, "<echo> c (\"a b\")\n")) << log;
 }
 
 namespace {
