@@ -7,6 +7,7 @@
 #include "game/application/content/skins.h"
 #include "game/application/ctn_app.h"
 #include "game/application/menu_sounds.h"
+#include "game/application/translated.h"
 #include "game/user_folders.h"
 #include "platform/text.h"
 #include "plug/sound/file_snd.h"
@@ -86,8 +87,8 @@ bool AddAvatar(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* error, 
     if (added) *added = nullptr;
     constexpr u32 kLargest = 200000;
     if (media.File.GetSize() > kLargest)
-        return Refuse(
-            error, FormatArgs(u"File too large for an avatar (%1 Kb max)", { Widen(std::to_string(kLargest / 1024)) }));
+        return Refuse(error, FormatArgs(Translated(u"File too large for an avatar (%1 Kb max)"),
+                                        { Widen(std::to_string(kLargest / 1024)) }));
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     CSystemPackDesc* desc = media.Desc;
     if (!desc && packs) {
