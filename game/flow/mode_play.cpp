@@ -23,13 +23,13 @@ CFastStringInt GetModeScriptName(const CGameCtnApp& app)
     return campaign && !campaign->ModeScriptName.empty() ? campaign->ModeScriptName : app.SoloModeScriptName;
 }
 
-// Returns whether the map is to be played by a mode script. A race map is played by a script only if the title or the
-// campaign names a mode, and never while the map is tested from an editor.
+// Returns whether the map is to be played by a mode script. A race map is played by a script only if the title, the
+// campaign or the author who tests the map names a mode.
 static bool IsForMode(const CGameCtnApp& app)
 {
     if (!app.GetChallenge()->IsRaceMapType()) return true;
-    if (dynamic_cast<const CGameCtnEditorCommon*>(app.Editor.Nod())) return false;
-    const bool isShared = app.LocalGame.Kind == kLocalSplitScreen;
+    const bool isTested = dynamic_cast<const CGameCtnEditorCommon*>(app.Editor.Nod());
+    const bool isShared = !isTested && app.LocalGame.Kind == kLocalSplitScreen;
     return !(isShared ? app.Flow->SplitScreen.ModeScriptName : GetModeScriptName(app)).empty();
 }
 

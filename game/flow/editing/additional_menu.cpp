@@ -101,7 +101,7 @@ CMwRoutine LockMap(CGameCtnApp& app)
 FEditorTask PlayWithMode(CGameCtnApp& app)
 {
     const CMwNodRef<CGameDialogs> dialogs = app.BasicDialogs;
-    if (!app.GetChallenge()->ChallengeParameters->IsValidatedForScriptModes) {
+    if (!app.GetChallenge()->IsValidated()) {
         co_await Tell(app, u"Map must be validated first.");
         co_return EAfterTask::GoOn;
     }

@@ -248,21 +248,30 @@ TEST_F(ShownMode, APartyLeadsTwoPlayersToOneScreen)
     }
 }
 
+// The map Oasis is a race map, which counts as validated because its author has driven it.
 TEST_F(ShownMode, ShowsItsTextsWhenAnEditedMapIsTried)
 {
+    Environment.SaveRaceMap(u"Cup\\A\\Oasis");
     Start();
-    Play(EMenuPage::Editors, u"Bay");
-    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Editor); })) << GetState();
-    Frames(10);
-    WriteMember(*Game->Editor, "ButtonAdditionalToolsOnClick", static_cast<CMwNod*>(nullptr));
-    ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
-    Answer(Game->Menus->Dialogs, "ButtonPlayMapWithMode");
-    ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
-    Game->BasicDialogs->String = u"Show.Script.txt";
-    Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
-    ASSERT_TRUE(IsPlayed()) << GetState();
-    EXPECT_EQ(Read(), kShownTexts) << GetState();
-    EXPECT_TRUE(Hears(OfRaces));
+    for (const char16_t* const map : { u"Bay", u"Oasis" }) {
+        Play(EMenuPage::Editors, map);
+        ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Editor); })) << GetState();
+        Frames(10);
+        WriteMember(*Game->Editor, "ButtonAdditionalToolsOnClick", static_cast<CMwNod*>(nullptr));
+        ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
+        Answer(Game->Menus->Dialogs, "ButtonPlayMapWithMode");
+        ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
+        Game->BasicDialogs->String = u"Show.Script.txt";
+        Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
+        ASSERT_TRUE(IsPlayed()) << GetState();
+        EXPECT_EQ(Read(), kShownTexts) << GetState();
+        EXPECT_TRUE(Hears(OfRaces));
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Editor); })) << GetState();
+        Frames(10);
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+    }
 }
 
 // Two players at one screen can play in teams, too.
