@@ -2,6 +2,7 @@
 
 #include "scene/pocs/camera.h"
 #include "tests/chunk_words.h"
+#include "tests/fixtures.h"
 #include "tests/game_stage.h"
 #include "tests/nearly.h"
 

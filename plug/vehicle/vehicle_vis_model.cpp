@@ -6,6 +6,7 @@
 #include "core/text/format.h"
 #include "gx/light_frustum.h"
 #include "platform/text.h"
+#include "plug/anim/skel.h"
 #include "plug/geometry/solid.h"
 #include "plug/geometry/visuals/vertex_stream.h"
 #include "plug/geometry/visuals/visual.h"

@@ -5,6 +5,7 @@
 #include "core/text/text.h"
 #include "game/identifier.h"
 #include "game/map/document/map_kinds.h"
+#include "game/map/medals.h"
 
 // What the header of a map's file tells to lists and menus, which do not load the map.
 

@@ -1,6 +1,7 @@
 #include "game/map/document/challenge_parameters.h"
 
 #include "core/compress.h"
+#include "tests/fixtures.h"
 #include "tests/members.h"
 
 using EScoring = CGameCtnChallengeParameters::EScoring;
