@@ -2625,6 +2625,14 @@ TEST(Company, AToolUploadsAMapAndStartsADedicatedServer)
     EXPECT_TRUE(uploads("Cove.Map.Kvz"));
     EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
     EXPECT_TRUE(plays(u"Cove")) << game.GetState();
+    // The owner's tool brings another mode, for which other maps are made.
+    EXPECT_TRUE(answers("SetModeScriptText", "<boolean>1",
+                        "<param><value>#Setting CompatibleMapTypes \"Race\"\n"
+                        "main() { RequestLoadMap(); while (!MatchEndRequested) yield; }</value></param>"));
+    for (const char16_t* const map : { u"Oasis", u"Bay" }) {
+        ASSERT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
+        EXPECT_TRUE(plays(map)) << game.GetState();
+    }
     game.Open();
     EXPECT_TRUE(answers("StartServerLan", "<boolean>1"));
     EXPECT_TRUE(plays(u"Cove")) << game.GetState();

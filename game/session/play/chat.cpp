@@ -150,10 +150,10 @@ void TakeLine(CGameNetwork& session, SLine line, bool isForwarded)
     const bool isIgnored = sender && session.Lists->Ignored.Has(sender->GetLogin());
     if (!isForwarded && IsShown(session, line, sender.Get(), isIgnored)) {
         if (IsForScreen(session, line, isIgnored)) AddToHistory(session, line, sender.Get());
-        if (session.IsServer || !session.PlayersUI->IsOnline()) AnswerCommand(session, line);
         if (session.EventListener && (!session.Chat.RoutingTool || line.Style == SLine::OfPlayer))
             session.EventListener->OnPlayerChat(sender.Get(), line.Text, IsCommand(line));
         LogServerLine(session, "<chat> ", ToUtf8(line.Text), sender.Get());
+        if (session.IsServer || !session.PlayersUI->IsOnline()) AnswerCommand(session, line);
     }
     if (!isIgnored && IsPassedOn(session, line, sender.Get(), isForwarded)) PassOn(session, line, sender.Get());
 }

@@ -7,6 +7,7 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/session/ctn_network.h"
 #include "game/session/listener.h"
+#include "game/session/mode_script/playground_script.h"
 #include "game/session/rounds/pack_mask.h"
 #include "game/session/tools/mode_settings.h"
 #include "game/user_folders.h"
@@ -29,7 +30,12 @@ void CGameMapList::Set(std::vector<SMap> maps)
 void CGameMapList::UseAllUnlessChosen()
 {
     if (!m_Session.App || (!m_Maps.empty() && !m_HasAllMaps)) return;
-    const auto types = LoadModeScriptInfo(*m_Session.App, m_Session.App->Flow->NetworkModeScriptName).Info.MapTypes;
+    CGameCtnApp& app = *m_Session.App;
+    // While the server runs, a tool may have given it another mode than that of the title.
+    const CScript* const running =
+        m_Session.IsHosting && m_Session.ModeScript ? m_Session.ModeScript->GetCompiledScript() : nullptr;
+    const auto types =
+        running ? ListMapTypes(app, running) : LoadModeScriptInfo(app, app.Flow->NetworkModeScriptName).Info.MapTypes;
     UserFolders().Refresh(kMapsFolder, true);
     MapInfoCache().RefreshCache();
     std::vector<SMap> maps;

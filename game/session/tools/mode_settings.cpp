@@ -50,6 +50,17 @@ SModeScriptInfo DescribeModeScript(const CScript* script)
     return info;
 }
 
+std::vector<CFastStringInt> ListMapTypes(const CGameCtnApp& app, const CScript* script)
+{
+    const CFastStringInt ofTitle = GetScriptSearchFolders(app, {}).OfTitleInContext;
+    std::vector<CFastStringInt> types;
+    for (const CFastStringInt& type : DescribeModeScript(script).MapTypes) {
+        types.push_back(type);
+        types.push_back((ofTitle.empty() ? u"None\\" : ofTitle) + type);
+    }
+    return types;
+}
+
 SModeScriptAnswer LoadModeScriptInfo(CGameCtnApp& app, const CFastStringInt& name)
 {
     if (name.empty()) return {};
@@ -62,15 +73,7 @@ SModeScriptAnswer LoadModeScriptInfo(CGameCtnApp& app, const CFastStringInt& nam
     CScript* const script = engine.CompileScript(file->Text, app.Flow->CreateModeScript()->GetCompileSettings(), &log);
     if (!script) return { .Error = "Script compilation failed: " + log.GetText() };
     SModeScriptAnswer answer{ DescribeModeScript(script) };
+    answer.Info.MapTypes = ListMapTypes(app, script);
     engine.DestroyScript(script);
-
-    // Map files may name a type with the folder of the title's scripts in front of it, or without.
-    const CFastStringInt ofTitle = GetScriptSearchFolders(app, {}).OfTitleInContext;
-    std::vector<CFastStringInt> types;
-    for (const CFastStringInt& type : answer.Info.MapTypes) {
-        types.push_back(type);
-        types.push_back((ofTitle.empty() ? u"None\\" : ofTitle) + type);
-    }
-    answer.Info.MapTypes = std::move(types);
     return answer;
 }

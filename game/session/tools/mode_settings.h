@@ -22,8 +22,10 @@ struct SModeScriptInfo {
     CScriptSettings Settings;
 };
 SModeScriptInfo DescribeModeScript(const CScript* script); // returns an empty description if `script` is null
-// LoadModeScriptInfo compiles the mode `name` without running it. `Info` lists each type of maps twice: as the mode
-// names the type, and with the folder of the title, as maps may name it. If `name` is empty, the function does nothing.
+// Lists each type of maps twice: as the mode names the type, and with the folder of the title, as maps may name it.
+std::vector<CFastStringInt> ListMapTypes(const CGameCtnApp& app, const CScript* script);
+// LoadModeScriptInfo compiles the mode `name` without running it. The types of maps are those of ListMapTypes. If
+// `name` is empty, the function does nothing.
 struct SModeScriptAnswer {
     SModeScriptInfo Info = {};
     CFastString Error = {};
