@@ -64,7 +64,7 @@ static void ChooseBackground(CGameCtnMenusDrovaSphere& menus)
     background.SetPicture(title && !own ? title->MenuBgFid.Fid.Get() : nullptr);
     background.SetFolder(own ? own : resources ? resources->MenuBackgroundsFolder.Get() : nullptr);
     if (menus.Platform)
-        background.SetMap(menus.Platform->GetBackgroundMap(), menus.Platform->GetBackgroundClip());
+        background.SetMap(menus.Platform->GetBackgroundMap(), menus.Platform->GetBackgroundReplay());
     else
         background.SetMap({});
 }

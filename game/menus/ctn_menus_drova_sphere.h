@@ -13,8 +13,8 @@ public:
     virtual CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle> title) = 0;
     // Returns the map that the loaded title shows behind the menus, or null if there is none.
     virtual CMwNodRef<CGameCtnChallenge> GetBackgroundMap() = 0;
-    // The cut scene that is played on GetBackgroundMap(). Null: the map's intro is played.
-    virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundClip() { return {}; }
+    // The replay that is played on GetBackgroundMap(). Null: the map's intro is played.
+    virtual CMwNodRef<CGameCtnReplayRecord> GetBackgroundReplay() { return {}; }
 
     // A networked game that waits to be joined or started, and the title that it needs.
     struct SWaitingGame {
