@@ -84,7 +84,7 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     FTitle GetLoadedTitle() override { return LoadedDrovaTitle; }
     CMwRoutineOf<bool> LoadTitle(FTitle title) override;
     CMwNodRef<CGameCtnChallenge> GetBackgroundMap() override;
-    CMwNodRef<CGameCtnMediaClip> GetBackgroundClip() override;
+    CMwNodRef<CGameCtnReplayRecord> GetBackgroundReplay() override;
     CSystemFid* GetUsualTitleBackground() override { return TitleMainDefaultBgFid.Fid.Get(); }
     SWaitingGame GetWaitingGame() override;
     void RefuseWaitingGame() override;

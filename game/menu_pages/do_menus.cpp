@@ -66,7 +66,7 @@ static void ChooseBackground(CGameCtnMenusDrovaSphere& menus)
     background.SetPicture(own ? nullptr : picture);
     background.SetFolder(own ? own : resources ? resources->MenuBackgroundsFolder.Get() : nullptr);
     if (menus.Platform)
-        background.SetMap(menus.Platform->GetBackgroundMap(), menus.Platform->GetBackgroundClip());
+        background.SetMap(menus.Platform->GetBackgroundMap(), menus.Platform->GetBackgroundReplay());
     else
         background.SetMap({});
 }

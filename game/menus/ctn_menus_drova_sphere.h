@@ -13,8 +13,8 @@ public:
     virtual CMwRoutineOf<bool> LoadTitle(CMwNodRef<CGameDrovaTitle> title) = 0;
     // Returns the map that the loaded title shows behind the menus, or null if there is none.
     virtual CMwNodRef<CGameCtnChallenge> GetBackgroundMap() = 0;
-    // The cut scene that is played on GetBackgroundMap(). Null: the map's intro is played.
-    virtual CMwNodRef<CGameCtnMediaClip> GetBackgroundClip() { return {}; }
+    // The replay that is played on GetBackgroundMap(). Null: the map's intro is played.
+    virtual CMwNodRef<CGameCtnReplayRecord> GetBackgroundReplay() { return {}; }
     // Returns the picture behind the menus of titles that bring none of their own, or null if there is none.
     virtual CSystemFid* GetUsualTitleBackground() { return nullptr; }
 

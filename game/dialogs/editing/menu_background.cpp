@@ -8,9 +8,11 @@
 #include "game/application/maps/light_maps.h"
 #include "game/application/media_context.h"
 #include "game/clips/clip_viewer.h"
+#include "game/clips/replay_clip.h"
 #include "game/map/document/challenge.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
+#include "game/replays/replay_record.h"
 #include "platform/text.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_video.h"
@@ -91,7 +93,8 @@ void CMenuBackground::StartMap()
     app->CreateChallengeScene();
     if (!app->GameScene) return app->UnloadChallenge();
     m_Lighting.Start(HmsLightMapComputeCurrent(*app));
-    PlayClipInScene(*app, m_Film ? m_Film : m_Map->ClipIntro);
+    const auto film = m_Replay ? GetReplayClip(*m_Replay, { .WithCamera = true }) : nullptr;
+    PlayClipInScene(*app, film ? film : m_Map->ClipIntro);
     m_Viewer = app->ClipViewer.Get();
 }
 
@@ -154,11 +157,11 @@ void CMenuBackground::SetPicture(CSystemFid* picture)
     Update();
 }
 
-void CMenuBackground::SetMap(const CMwNodRef<CGameCtnChallenge>& map, const CMwNodRef<CGameCtnMediaClip>& film)
+void CMenuBackground::SetMap(const CMwNodRef<CGameCtnChallenge>& map, const CMwNodRef<CGameCtnReplayRecord>& replay)
 {
-    if (map == m_Map && film == m_Film) return;
+    if (map == m_Map && replay == m_Replay) return;
     m_Map = map;
-    m_Film = film;
+    m_Replay = replay;
     Stop();
     Update();
 }

@@ -24,9 +24,9 @@ class CMenuBackground : public CGameMenusPart, public SGameMenuBackground {
     void SetFolder(CSystemFids* folder);
     // Shows only this picture, instead of those in the folder. Null shows the folder again.
     void SetPicture(CSystemFid* picture);
-    // Shows `map` in place of pictures, with the clip `film` or else with the map's intro. Null shows the pictures
+    // Shows `map` in place of pictures, and plays `replay` on it or else the map's intro. Null shows the pictures
     // again. If another map is already loaded, `map` is not shown.
-    void SetMap(const CMwNodRef<CGameCtnChallenge>& map, const CMwNodRef<CGameCtnMediaClip>& film = {});
+    void SetMap(const CMwNodRef<CGameCtnChallenge>& map, const CMwNodRef<CGameCtnReplayRecord>& replay = {});
     // Returns how fast the view flies through the map, `seconds` after the page has changed: 1 is the usual speed.
     static float GetWarpSpeed(float seconds);
 
@@ -46,7 +46,7 @@ private:
     CMwNodLink<CSystemFids> m_Folder;
     CMwNodLink<CSystemFid> m_Picture;
     CMwNodRef<CGameCtnChallenge> m_Map;
-    CMwNodRef<CGameCtnMediaClip> m_Film;
+    CMwNodRef<CGameCtnReplayRecord> m_Replay;
     CMwNodLink<CGameCtnMediaClipViewer> m_Viewer; // the viewer of the application, while it shows `m_Map`
     CGameTask m_Lighting;
     bool m_IsEnabled = false, m_IsRunning = false;

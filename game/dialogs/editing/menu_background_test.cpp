@@ -3,6 +3,7 @@
 #include "game/clips/blocks/time.h"
 #include "game/clips/clip_viewer.h"
 #include "game/dialogs/editing/menu_background.h"
+#include "game/replays/replay_record.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_tga.h"
 #include "system/engine.h"
@@ -79,7 +80,7 @@ TEST_F(MenuBackground, PicturesTakeTurns)
     }
 }
 
-// A title may show a map in place of pictures.
+// A title may show a map in place of pictures, with a replay.
 TEST_F(MenuBackground, AMapPlaysItsIntroUntilAnotherOneStarts)
 {
     const SStagedEnvironment environment;
@@ -107,10 +108,20 @@ TEST_F(MenuBackground, AMapPlaysItsIntroUntilAnotherOneStarts)
         Game->UnloadChallenge();
     }
     Menus->ShowPageFrame(Menus->FindPage("FrameMain"));
-    const CMwNodRef<CGameCtnMediaClip> film = new CGameCtnMediaClip; // the clip of the title's replay
-    film->Name = u"Film";
-    Background.SetMap(behind, film);
-    EXPECT_EQ(Member<CMwNodRef<CGameCtnMediaClip>>(*Game->ClipViewer, "Clip")->Name, u"Film");
+    const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
+    replay->Clip = new CGameCtnMediaClip;
+    replay->Clip->Name = u"Film";
+    Background.SetMap(behind, replay);
+    const auto getFilm = [&] { return Member<CMwNodRef<CGameCtnMediaClip>>(*Game->ClipViewer, "Clip"); };
+    EXPECT_EQ(getFilm()->Name, u"Film");
+    const CMwNodRef<CGameCtnReplayRecord> run = new CGameCtnReplayRecord; // a replay that nobody has made a film of
+    const CMwNodRef<CGameCtnGhost> car = new CGameCtnGhost;
+    car->EditSamples().Period = 100;
+    for (u32 i = 0; i < 20; ++i) car->EditSamples().Add(std::vector<u8>(40));
+    run->Ghosts = { car };
+    Background.SetMap(behind, run);
+    ASSERT_TRUE(getFilm());
+    EXPECT_EQ(getFilm()->GetGhosts().size(), 1u);
     Game->CloseMenus();
     EXPECT_FALSE(Game->GetChallenge() || Game->GameScene);
 }

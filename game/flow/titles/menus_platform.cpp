@@ -30,12 +30,9 @@ CMwNodRef<CGameCtnChallenge> CGameDrovaSphere::GetBackgroundMap()
     return NodAs<CGameCtnChallenge>(nod);
 }
 
-CMwNodRef<CGameCtnMediaClip> CGameDrovaSphere::GetBackgroundClip()
+CMwNodRef<CGameCtnReplayRecord> CGameDrovaSphere::GetBackgroundReplay()
 {
-    const auto* const replay =
-        NodAs<CGameCtnReplayRecord>(LoadedDrovaTitle ? LoadedDrovaTitle->MenuBgReplayFid.GetOrLoadNod() : nullptr);
-    if (!replay) return {};
-    return replay->Clip;
+    return NodAs<CGameCtnReplayRecord>(LoadedDrovaTitle ? LoadedDrovaTitle->MenuBgReplayFid.GetOrLoadNod() : nullptr);
 }
 
 // Returns the networked game that waits to begin: the player has chosen a server of another title, or ServerRequest
