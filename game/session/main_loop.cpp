@@ -251,8 +251,8 @@ CMwRoutineOf<ENext> EndRound(CGameNetwork& session, CEnding<ENext>& roundEnd, bo
     const ENext next = co_await roundEnd.Start();
     roundEnd.SetDue(false);
     if (isInterrupted && !reason.empty())
-        session.ErrorText = FormatArgs(Translated(u"The match was interrupted:\n%1\nReturning to menus."),
-                                       { Translated(reason) });
+        session.ErrorText =
+            FormatArgs(Translated(u"The match was interrupted:\n%1\nReturning to menus."), { Translated(reason) });
     else if (mustLeave)
         session.ErrorText = reason;
     co_return next;
