@@ -170,6 +170,7 @@ SResult SaveCreatedGhost(const CGameCtnApp& app, CGameCtnChallenge& map, CMwNodR
     CSystemFid* const file = UserFolders().FindFid(kCreatedGhostsFolder, GetCreatedGhostsFileName(map), true);
     if (!file) return { u"No file can have this name" };
     FReplay replay = LoadCreatedGhostsReplay(map);
+    if (!replay && file->Exists()) return { u"The former runs cannot be read, and would be lost" };
     if (!replay) replay = new CGameCtnReplayRecord;
     replay->SetChallenge(&map);
     auto ghosts = replay->GetGhosts();

@@ -282,7 +282,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             if (result) co_await ShowPlaygroundResult(app, *result);
             // What follows a race by a mode is up to the mode.
             const bool isPlainRace = IsPlayMode(app.LocalGame.Kind) && !rules->HasScript();
-            if (isPlainRace && HasAnyLocalPlayerFinished(app)) co_await ShowEndOfRace(app);
+            if (isPlainRace && !played.ResetCount && HasAnyLocalPlayerFinished(app)) co_await ShowEndOfRace(app);
             if (hotSeat.IsTurnOver()) session.KeepStatistics();
             place.RepeatsMap = played.RepeatsMap;
             if (played.NextMap) place = { *played.NextMap, true };

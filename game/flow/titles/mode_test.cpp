@@ -211,7 +211,8 @@ TEST_F(ShownMode, ShowsItsTextsOnASplitScreen)
 // Two players share one screen, and the mode gets the time limit that they have set in the menus.
 TEST_F(ShownMode, APartyLeadsTwoPlayersToOneScreen)
 {
-    Pages += "\nFrameMultiLocal: Button ButtonOk\nFrameSplitScreenMode: Button CardBack, Button ButtonOk";
+    Pages += "\nFrameMultiLocal: Button ButtonOk\nFrameSplitScreenMode: Button CardBack, Button ButtonOk, "
+             "Button ButtonParty, Button ButtonTeam, Entry EntryTime";
     Start(R"(#Setting PartyTime 5
         main() {
             RequestLoadMap();
@@ -221,6 +222,16 @@ TEST_F(ShownMode, APartyLeadsTwoPlayersToOneScreen)
         })");
     CreatePlayerProfile(*Game, u"Bob");
     const CMwNodRef<CGameMenu> menus = Game->Menus->Menus;
+    CGameMenuFrame* const page = Game->Menus->FindPage("FrameSplitScreenMode");
+    for (const auto& [control, member] : { std::pair("ButtonParty", "MenuSplitScreenMode_OnParty"),
+                                           std::pair("ButtonTeam", "MenuSplitScreenMode_OnTeam"),
+                                           std::pair("EntryTime", "MenuSplitScreenMode_PartyTime") })
+        FindControlByName(page, control)->BindMember(nullptr, member); // as in a file with menus
+    Game->Menus->ShowPage(EMenuPage::LocalGames);
+    for (const char* const shown : { "FrameSplitScreenMode", "FrameSplitScreen" }) {
+        Answer(menus, "ButtonOk");
+        EXPECT_EQ(GetPage(), shown) << "players need not choose a mode";
+    }
     for (const u32 limit : { 90000, 60000 }) {
         Game->Menus->ShowPage(EMenuPage::LocalGames);
         Answer(menus, "ButtonOk");
@@ -228,9 +239,10 @@ TEST_F(ShownMode, APartyLeadsTwoPlayersToOneScreen)
         Press(SDL_SCANCODE_ESCAPE);
         ASSERT_EQ(GetPage(), "FrameMultiLocal");
         Answer(menus, "ButtonOk");
-        Do("MenuSplitScreenMode_OnTeam");
+        Answer(menus, "ButtonTeam");
         EXPECT_TRUE(FindControlByName(menus->GetCurrentFrame(), "ButtonOk")->IsReadOnly) << "there is no such game";
-        Do("MenuSplitScreenMode_OnParty");
+        Answer(menus, "ButtonParty");
+        ASSERT_TRUE(FindControlByName(page, "EntryTime")->GetMemberOwner()) << "players could not change the limit";
         WriteMember(*Game->Menus, "MenuSplitScreenMode_PartyTime", limit);
         Answer(menus, "ButtonOk");
         Press(SDL_SCANCODE_ESCAPE);

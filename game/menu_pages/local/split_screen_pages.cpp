@@ -1,5 +1,6 @@
 #include "game/menu_pages/local/split_screen_pages.h"
 
+#include "control/member_control.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/application/translated.h"
@@ -55,6 +56,7 @@ bool CSplitScreenPages::ShowModes()
     if (!frame) return false;
     BindMenuControls(Menus, frame,
                      { { "CardBack", "MenuSplitScreenMode_OnBack" }, { "ButtonOk", "MenuSplitScreenMode_OnOk" } });
+    UpdateBindingsForOwner(*frame, &Menus, true); // the buttons of the modes and their limits, as the layout names them
     MenuSplitScreenMode_Update();
     Menus.ShowPageFrame(frame);
     return true;
@@ -85,6 +87,7 @@ void CSplitScreenPages::MenuSplitScreenMode_Update()
             SetControlVisible(FindControlByName(frame, control), mode == m_Mode);
         if (mode == m_Mode) SetControlText(FindControlByName(frame, "LabelSettingsTitle"), title);
     }
+    if (m_Mode == EMode::None) return; // "ButtonOk" leads to the screens
     SetControlReadOnly(FindControlByName(frame, "ButtonOk"), m_Mode != EMode::Party && m_Mode != EMode::Competition);
 }
 
