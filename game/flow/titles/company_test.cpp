@@ -609,6 +609,7 @@ void HostMode(u16 port, int guest)
         ASSERT_TRUE(game.ReadsMode(map));
         ASSERT_TRUE(game.Hears("I see " + map)) << game.GetState();
         game.Frames(50); // on the first map, the guest needs this time to begin another line of chat
+        AskAsTool("SetUseChangingValidationSeed", "<param><value><boolean>1</boolean></value></param>");
         if (map == "Bay") EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
     }
     for (const size_t players : { 1, 2 }) EXPECT_TRUE(game.IsPlayedBy(players));
@@ -651,6 +652,8 @@ void JoinMode(u16 port, int host)
     game.Press(SDL_SCANCODE_RETURN);
     ASSERT_TRUE(game.ReadsMode("Oasis"));
     EXPECT_EQ(game.Game->CurrentPlayground->Players.size(), 2u);
+    EXPECT_NE(AskAsTool("GetUseChangingValidationSeed").find("<boolean>1"), CFastString::npos)
+        << "the host has switched it on";
     game.OpenMenu();
     game.Game->Menus->RunAction("DialogInGameMenuAdvanced_OnSavePrevReplay");
     ASSERT_TRUE(game.RunUntil([&] { return game.GetDialog() == "FrameDialogSaveAs"; })) << game.GetState();
