@@ -228,7 +228,6 @@ void CGameCtnNetServerInfo::ArchiveTeams(CClassicArchive& archive)
         team.SetPrimaryHue(primary);
         team.SetSecondaryHue(secondary);
         team.SetEmblem(emblem.Get());
-        if (emblem && !emblem->GetFid()) CSystemPackManager::s_Instance->RequestFid(emblem.Get(), ".", 0xFFFFFFFF);
         team.MarkChanged(false);
     }
 }

@@ -93,7 +93,7 @@ class CGameCtnNetServerInfo : public CGameNetServerInfo {
     // AutoSaveReplays: the server saves replays even if the profile does not ask for it. AutoSaveValidationReplays has
     // no effect.
     bool AutoSaveReplays = true, AutoSaveValidationReplays = false;
-    // the setting UseChangingValidationSeed: server tools can change it, but it has no effect
+    // the setting UseChangingValidationSeed: each map gets another ValidationSeed, for kinds of games that need one
     bool UsesChangingValidationSeed = false, NextUsesChangingValidationSeed = false;
     s32 ClientInputsMaxLatency = 0; // in ms; 0: automatic; server tools can change it, but it has no effect
     u32 HideServer = 0;

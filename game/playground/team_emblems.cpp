@@ -10,7 +10,7 @@
 #include "scene/scene3d.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
-#include "system/packs/pack_desc.h"
+#include "system/packs/pack_manager.h"
 
 CTeamEmblems::FFiles CTeamEmblems::GetCustomEmblems(const CGameCtnApp& app)
 {
@@ -19,8 +19,10 @@ CTeamEmblems::FFiles CTeamEmblems::GetCustomEmblems(const CGameCtnApp& app)
     if (!server) return files;
     for (u32 team = 0; team < files.size(); ++team) {
         const auto& profile = server->GetTeamProfile(team);
-        const CSystemPackDesc* const emblem = profile.GetEmblem();
-        if (emblem) files[team] = emblem->GetFid(); // null until the file has arrived
+        CSystemPackDesc* const emblem = profile.GetEmblem();
+        if (!emblem) continue;
+        files[team] = emblem->GetFid();
+        if (!files[team]) CSystemPackManager::s_Instance->RequestFid(emblem, ".", 0xFFFFFFFF); // asks for a download
     }
     return files;
 }

@@ -177,6 +177,7 @@ void CGameCtnNetwork::ResetForMenus()
     server.Places.Players = 1;
     server.Places.Spectators = 0;
     const u32 most = GetMostPlayers(*this);
+    server.CreateTeamProfiles(); // forgets the teams and emblems of the last server
     RestoreSettings(*this);
     const auto choose = [&](const char* method, u32 owners) {
         return Kept->AreMaxCountsConfirmed || IsSetByTools(*this, method) ? owners : most;

@@ -42,14 +42,18 @@
 #include "net/socket/address.h"
 #include "plug/anim/anim_file.h"
 #include "plug/container/file_pack.h"
+#include "plug/file/bitmap_atlas.h"
+#include "plug/file/file_gen.h"
 #include "plug/geometry/visuals/visual.h"
 #include "plug/skin/game_skin.h"
+#include "scene/map_coloring.h"
 #include "system/packs/pack_manager.h"
 #include "tests/cards.h"
 #include "tests/fixtures.h"
 #include "tests/hands.h"
 #include "tests/program.h"
 #include "tests/shown_mode.h"
+#include "tests/tiny_picture.h"
 #include "tests/write_fbx.h"
 
 #include <filesystem>
@@ -609,6 +613,7 @@ void HostMode(u16 port, int guest)
         ASSERT_TRUE(game.ReadsMode(map));
         ASSERT_TRUE(game.Hears("I see " + map)) << game.GetState();
         game.Frames(50); // on the first map, the guest needs this time to begin another line of chat
+        AskAsTool("SetUseChangingValidationSeed", "<param><value><boolean>1</boolean></value></param>");
         if (map == "Bay") EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
     }
     for (const size_t players : { 1, 2 }) EXPECT_TRUE(game.IsPlayedBy(players));
@@ -651,6 +656,8 @@ void JoinMode(u16 port, int host)
     game.Press(SDL_SCANCODE_RETURN);
     ASSERT_TRUE(game.ReadsMode("Oasis"));
     EXPECT_EQ(game.Game->CurrentPlayground->Players.size(), 2u);
+    EXPECT_NE(AskAsTool("GetUseChangingValidationSeed").find("<boolean>1"), CFastString::npos)
+        << "the host has switched it on";
     game.OpenMenu();
     game.Game->Menus->RunAction("DialogInGameMenuAdvanced_OnSavePrevReplay");
     ASSERT_TRUE(game.RunUntil([&] { return game.GetDialog() == "FrameDialogSaveAs"; })) << game.GetState();
@@ -740,6 +747,62 @@ void JoinHoldingPage(u16 port, int host)
     EXPECT_EQ(menu->GetIdName(), "FrameDialogInGameMenu");
     game.Answer(game.Game->Menus->Dialogs, "ButtonQuit");
     game.ComeBack();
+}
+
+// The map has a base that belongs to no team. Its usual emblem is 4 pixels wide, that of the mode only one.
+struct SEmblemGame : SCompany {
+    SEmblemGame(const char16_t* name, u16 port) : SCompany(name, port, new CRuledCore)
+    {
+        SaveMaps(u"Duel");
+        for (const char16_t* const team : { u"Trelm", u"Blue", u"Red" }) {
+            Usual.emplace_back(new CPlugFileGen(CPlugFileGen::kPlain, { EPlugImgFormat::Bgra, 4, 4, 4 }));
+            Environment.Files->GetDataFolder()
+                ->GetOrCreateFidByPath(CFastStringInt(u"Teams\\Emblem_") + team + u".dds")
+                ->AttachNod(*Usual.back());
+        }
+    }
+    bool SeesEmblem(u32 width)
+    {
+        const auto isShown = [&] {
+            const CScene3d* const scene = Game->CurrentPlayground ? Game->GameScene->GetScene() : nullptr;
+            if (!scene) return false;
+            const auto* const colors = scene->GetManager<CSceneMgrMapColoring>();
+            if (!colors) Game->GameScene->UpdateMapColoringBases(1, {});
+            const CPlugBitmap* const emblems = colors ? colors->EmblemBitmap.Get() : nullptr;
+            return emblems && emblems->Atlas && emblems->Atlas->Sprites[0].Width == width;
+        };
+        return RunUntil(isShown, 10000); // guests ask the host for such files at a random time within 20 s
+    }
+
+    std::vector<CMwNodRef<CPlugFileGen>> Usual;
+};
+
+void HostEmblem(u16 port, int guest)
+{
+    SEmblemGame game(u"Ann", port);
+    game.Environment.Files.Disk.Write("user/Media/Images/Emblem.tga", TinyPicture());
+    const CProgramSync pace(guest);
+    game.OpenTitle();
+    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt",
+                                      "main() { NeutralEmblemUrl = \"file://Media/Images/Emblem.tga\"; "
+                                      "RequestLoadMap(); while (!MatchEndRequested) yield; }");
+    game.MakeServer();
+    for (const u32 players : { 2, 1 }) EXPECT_TRUE(game.IsPlayedBy(players, 10000)) << game.GetState();
+    EXPECT_TRUE(game.SeesEmblem(1)) << game.GetState();
+    game.QuitServer();
+}
+
+void JoinEmblem(u16 port, int host)
+{
+    SEmblemGame game(u"Bob", port);
+    const CProgramSync pace(host);
+    game.OpenTitle();
+    game.JoinServer();
+    EXPECT_TRUE(game.SeesEmblem(1)) << game.GetState();
+    game.QuitServer();
+    game.Game->Menus->SelectedChallengeInfo = MapInfoCache().FindByStrippedName(u"Bay");
+    game.Choose(EMenuResult::PlayMap);
+    EXPECT_TRUE(game.SeesEmblem(4)) << game.GetState();
 }
 
 // The page of this mode counts the keys that it hears.
@@ -2431,8 +2494,37 @@ TEST(Company, ALinkJoinsAServerAsSpectator) { PlayTogether(HostWatchers, FollowL
 TEST(Company, TheGuestStillRacesAfterEitherProgramStalls) { PlayTogether(HostSlowly, JoinSlowly); }
 TEST(Company, SpectatorsFollowTheRacerOrTheForcedTarget) { PlayTogether(HostWatching, JoinWatched); }
 TEST(Company, HostAndGuestSeeTheTextsOfTheMode) { PlayTogether(HostMode, JoinMode); }
+TEST(Company, GuestsGetTheEmblemOfTheMode) { PlayTogether(HostEmblem, JoinEmblem); }
 TEST(Company, APageCannotKeepAPlayerFromDrivingOrLeaving) { PlayTogether(HostHoldingPage, JoinHoldingPage); }
 TEST(Company, PagesGetNoKeysWhileThePlayerTypes) { PlayInThree(HostListeners, JoinListeners); }
+
+// Before a server closes, its mode can end what it has begun, even if the whole program ends.
+TEST(Company, TheModeLearnsThatItsServerCloses)
+{
+    SCompany game(u"Ann", ChoosePort(), new CRuledCore);
+    game.SaveMaps(u"Duel");
+    const auto host = [&](const char* text) {
+        game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", R"(main() {
+            RequestLoadMap();
+            while (!MapLoaded) yield;
+            declare persistent Integer Ends for Users[0];
+            UIManager.UIAll.StatusMessage = "Ends: " ^ Ends;
+            while (!ServerShutdownRequested) yield;
+            Ends += 1;
+        })");
+        game.MakeServer();
+        game.Reads(text);
+    };
+    game.OpenTitle();
+    host("Ends: 0");
+    game.QuitServer();
+    game.OpenLocalNetwork();
+    host("Ends: 1");
+    game.Close();
+    game.Title->SoloModeFid = game.Title->NetModeFid = game.Title->SplitScreenModeFid = {};
+    game.OpenTitle();
+    host("Ends: 2");
+}
 
 // Before the round begins, the host waits for players who are still on their way. The host can leave meanwhile.
 TEST(Company, TheHostCanLeaveWhileWaitingForPlayers)

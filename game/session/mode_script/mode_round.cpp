@@ -40,19 +40,31 @@ static CMwRoutine UseMenuUntilLeaving(CMwNodRef<CGameCtnNetwork> session)
     }
 }
 
+// Tells the script of the mode that its server closes, unless the rules have ended the round before. If the whole
+// program ends, PlayModeRound is destroyed at one of its waits, and the script is told then.
+struct SShutdownNotice {
+    ~SShutdownNotice()
+    {
+        if (Rules) Rules->GetScript().OnServerShutdown();
+    }
+    CModeRules* Rules;
+};
+
 CMwRoutineOf<ENext> PlayModeRound(CMwNodRef<CGameCtnNetwork> session, CModeRules* rules)
 {
+    SShutdownNotice notice{ rules };
     CMwRoutine menu = UseMenuUntilLeaving(session);
     CMwRoutineOf<bool> start = NetLoop_Synchronize(*session);
     for (; start.Resume(); co_await NextFrame()) {
         if (!menu.Resume()) co_return ENext::Leave;
         // Ends the round at once if somebody has asked for that since this map was chosen.
-        if (rules && session->RoundMustEnd) co_return ENext::GoOn;
+        if (rules && session->RoundMustEnd) co_return notice.Rules = nullptr, ENext::GoOn;
     }
     if (!co_await std::move(start)) co_return ENext::Leave;
     if (rules) rules->BeginMap();
     for (; IsPlaying(*session); co_await NextFrame()) {
-        if (const auto next = rules ? GoOnByRules(*session, *rules) : std::nullopt) co_return *next;
+        if (const auto next = rules ? GoOnByRules(*session, *rules) : std::nullopt)
+            co_return notice.Rules = nullptr, *next;
         if (!rules && IsRoundOver(*session)) break;
         if (!menu.Resume()) co_return ENext::Leave;
     }

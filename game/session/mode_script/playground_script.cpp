@@ -32,7 +32,7 @@
 #include "script/script.h"
 #include "script/traits/containers.h"
 #include "system/fid.h"
-#include "system/packs/pack_desc.h"
+#include "system/packs/pack_manager.h"
 #include "system/paths.h"
 #include "xml/script.h"
 
@@ -48,7 +48,7 @@ MW_CLASS_TABLE(CGamePlaygroundScript) = {
         VALUE(CGameCtnChallenge*, Map, .Access = kRead, GET(GetMap)),
         NODE(Users, CGamePlayerInfo, .Access = kRead),
         NODE(Teams, CGameTeamProfile, .Access = kRead),
-        FIELD(NeutralEmblemUrl, .Access = kReadWrite),
+        FIELD(NeutralEmblemUrl, .Access = kReadWrite, SET(SetNeutralEmblemUrl)),
         FIELD(Now, .Access = kRead),
         FIELD(Period, .Access = kRead),
         FIELD(MatchEndRequested, .Access = kReadWrite),
@@ -136,6 +136,16 @@ void CGamePlaygroundScript::SetTeamMode(const bool& isTeamMode)
     SendServerInfo(*m_Session);
 }
 
+// Gives the picture at `url` to the bases that belong to no team. They lose it when the script ends.
+void CGamePlaygroundScript::SetNeutralEmblemUrl(const CFastString& url)
+{
+    CGameCtnNetServerInfo* const server = FindOwnServer(m_Session.Get());
+    if (!server || std::exchange(NeutralEmblemUrl, url) == url) return;
+    CGameTeamProfile& neutral = server->GetTeamProfile(0);
+    neutral.SetEmblem(CSystemPackManager::s_Instance->GetPackDescForUrl(url));
+    neutral.MarkChanged(true);
+}
+
 bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* errors)
 {
     CScriptEngine* const engine = CScriptEngine::Get();
@@ -204,6 +214,7 @@ void CGamePlaygroundScript::EndScript()
 {
     if (!std::exchange(m_IsRunning, false)) return;
     SetTeamMode(false);
+    SetNeutralEmblemUrl({});
     if (m_Session) LetModeScriptRuleUI(*m_Session, false);
 }
 
@@ -279,6 +290,12 @@ bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
     else
         Request = ERequest::ScriptEnded;
     return false;
+}
+
+void CGamePlaygroundScript::OnServerShutdown()
+{
+    ServerShutdownRequested = true;
+    if (m_IsRunning) Script_RunScript(Now, 0);
 }
 
 CFastStringInt CGamePlaygroundScript::GetRuntimeError() const

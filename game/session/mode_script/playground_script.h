@@ -66,6 +66,8 @@ class CGamePlaygroundScript : public CMwNod {
     // Called by CModeRules::Run, in each frame. The first call starts the script. Returns false when the script has
     // ended, or if there is none.
     bool Script_RunScript(u32 nowMs, u32 periodMs);
+    // Called before the server closes. Runs the script a last time, so that it can end what it has begun.
+    void OnServerShutdown();
 
     // What the script asks for, or that it has ended. CModeRules::Run takes the request and resets it.
     enum class ERequest : u32 { None, LoadMap, UnloadMap, ScriptEnded, SoloRecord } Request = ERequest::None;
@@ -111,6 +113,7 @@ private:
     bool IsMapLoaded() const { return GetMap(); }
     u32 GetNextMapIndex() const;
     void SetNextMapIndex(const u32& index);
+    void SetNeutralEmblemUrl(const CFastString& url);
     CGamePlaygroundUIConfigMgr* GetUIManager() const;
     SGameModeServices* GetServices() const;
     bool IsLadderRequestInProgress() const;

@@ -28,6 +28,7 @@
 #include "game/session/server_log.h"
 #include "game/session/tuning.h"
 #include "game/session/wait.h"
+#include "system/crypto/digest.h"
 #include "system/packs/author_files.h"
 
 #include <algorithm>
@@ -78,6 +79,9 @@ static void AnnounceMap(CGameCtnNetwork& session)
     server.MapUid = session.MapFile->Uid;
     server.MapCheck = session.MapFile->Check;
     server.MapChecksum = session.MapFile->Checksum;
+    server.ValidationSeed = 0;
+    if (server.UsesChangingValidationSeed)
+        RandomBytes({ reinterpret_cast<u8*>(&server.ValidationSeed), sizeof server.ValidationSeed });
     // PlaygroundRoundNum gets this value when the round begins
     server.PlaygroundRoundNumToPlay = server.PlaygroundRoundNum + 1;
     session.MapNeeds->AnnounceNeeds(false);

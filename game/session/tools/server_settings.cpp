@@ -139,9 +139,9 @@ static CFastString ApplyRefereeMode(CGameCtnNetwork& session, s32 mode)
     return {};
 }
 
-static CFastString ApplyNextUseChangingValidationSeed(CGameCtnNetwork& session, bool flagWithoutEffect)
+static CFastString ApplyNextUseChangingValidationSeed(CGameCtnNetwork& session, bool isOn)
 {
-    return ChangeNext(session, session.GetCtnServerInfo().NextUsesChangingValidationSeed, flagWithoutEffect,
+    return ChangeNext(session, session.GetCtnServerInfo().NextUsesChangingValidationSeed, isOn,
                       EServerInfoUpdate::Settings);
 }
 
