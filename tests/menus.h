@@ -1,5 +1,6 @@
 #pragma once
 
+#include "control/lookup.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
@@ -36,6 +37,12 @@ inline CMwNodRef<CGameMenu> NewMenu(const std::string& text)
         menu->AddFrame(frame.Get());
     }
     return menu;
+}
+
+// Gives controls the names of members, as the files of the menus do.
+inline void NameMembers(CGameMenuFrame* frame, std::initializer_list<std::pair<const char*, const char*>> names)
+{
+    for (const auto& [control, member] : names) FindControlByName(frame, control)->BindMember(nullptr, member);
 }
 
 // Shows menus as the application does.

@@ -46,6 +46,7 @@ void CGameCtnApp::Start()
     if (Menus) {
         Menus->App = this;
         Menus->BasicDialogs = BasicDialogs;
+        Menus->BindNamedMembers();
     }
     m_MainLoop.Start(UpdateGame(), kMomentMainLoop);
 }

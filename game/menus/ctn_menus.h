@@ -35,6 +35,9 @@ class CGameCtnMenus : public CMwNod {
     CMwNodLink<CGameCtnNetwork> Network;
     CMwNodRef<CGameDialogs> BasicDialogs;
     CMwNodRef<CGameMenu> Menus, Dialogs, SystemDialogs; // pages; dialogs over them; dialogs over all that
+    // Binds the controls of all menus to the members of this object that they name. The files of the menus have only
+    // the names, such as "DialogInGameMenu_OnResume", because this object is in no file.
+    void BindNamedMembers();
 
     // Runs pages until there is something for the application to do, and returns that as a result. Usually begins with
     // `CurrentPage`.

@@ -213,6 +213,11 @@ TEST_F(ShownMode, APartyLeadsTwoPlayersToOneScreen)
 {
     Pages += "\nFrameMultiLocal: Button ButtonOk\nFrameSplitScreenMode: Button CardBack, Button ButtonOk, "
              "Button ButtonParty, Button ButtonTeam, Entry EntryTime";
+    OnCreate = [this] {
+        NameMembers(Game->Menus->FindPage("FrameSplitScreenMode"), { { "ButtonParty", "MenuSplitScreenMode_OnParty" },
+                                                                     { "ButtonTeam", "MenuSplitScreenMode_OnTeam" },
+                                                                     { "EntryTime", "MenuSplitScreenMode_PartyTime" } });
+    };
     Start(R"(#Setting PartyTime 5
         main() {
             RequestLoadMap();
@@ -223,10 +228,6 @@ TEST_F(ShownMode, APartyLeadsTwoPlayersToOneScreen)
     CreatePlayerProfile(*Game, u"Bob");
     const CMwNodRef<CGameMenu> menus = Game->Menus->Menus;
     CGameMenuFrame* const page = Game->Menus->FindPage("FrameSplitScreenMode");
-    for (const auto& [control, member] : { std::pair("ButtonParty", "MenuSplitScreenMode_OnParty"),
-                                           std::pair("ButtonTeam", "MenuSplitScreenMode_OnTeam"),
-                                           std::pair("EntryTime", "MenuSplitScreenMode_PartyTime") })
-        FindControlByName(page, control)->BindMember(nullptr, member); // as in a file with menus
     Game->Menus->ShowPage(EMenuPage::LocalGames);
     for (const char* const shown : { "FrameSplitScreenMode", "FrameSplitScreen" }) {
         Answer(menus, "ButtonOk");
@@ -503,11 +504,10 @@ TEST_F(ShownMode, CanBeResumedRestartedOrQuitFromTheMenu)
     Dialogs +=
         "\nFrameDialogInGameMenu: Button ButtonResume, Button ButtonQuit, Button ButtonRestart, Button ButtonRetire";
     OnCreate = [this] {
-        BindMenuControls(*Game->Menus, Game->Menus->FindDialog("FrameDialogInGameMenu"),
-                         { { "ButtonResume", "DialogInGameMenu_OnResume" },
-                           { "ButtonRestart", "DialogInGameMenu_OnRestart" },
-                           { "ButtonRetire", "DialogInGameMenu_OnRetire" },
-                           { "ButtonQuit", "DialogInGameMenu_OnQuit" } });
+        NameMembers(Game->Menus->FindDialog("FrameDialogInGameMenu"), { { "ButtonResume", "DialogInGameMenu_OnResume" },
+                                                                        { "ButtonRestart", "DialogInGameMenu_OnRestart" },
+                                                                        { "ButtonRetire", "DialogInGameMenu_OnRetire" },
+                                                                        { "ButtonQuit", "DialogInGameMenu_OnQuit" } });
     };
     const auto getTime = [] { return MwGetTime(EMwClock::Game); };
     const auto choose = [&](const char* button) {

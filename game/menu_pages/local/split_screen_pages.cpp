@@ -1,6 +1,5 @@
 #include "game/menu_pages/local/split_screen_pages.h"
 
-#include "control/member_control.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/application/translated.h"
@@ -56,7 +55,6 @@ bool CSplitScreenPages::ShowModes()
     if (!frame) return false;
     BindMenuControls(Menus, frame,
                      { { "CardBack", "MenuSplitScreenMode_OnBack" }, { "ButtonOk", "MenuSplitScreenMode_OnOk" } });
-    UpdateBindingsForOwner(*frame, &Menus, true); // the buttons of the modes and their limits, as the layout names them
     MenuSplitScreenMode_Update();
     Menus.ShowPageFrame(frame);
     return true;
