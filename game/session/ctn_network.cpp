@@ -250,17 +250,20 @@ void CGameCtnNetwork::OnRoundEnded()
 
 // Messages and events
 
-// Returns the packs whose environments the loaded title has: a bit for each.
-static u64 GetAvailablePacksMask()
+// Returns whether the loaded title has the environments of the server's maps. If all maps have the same environment,
+// the server tells its name.
+static bool HasEnvironmentsOf(const CGameCtnNetServerInfo& server)
 {
     u64 mask = 0;
     for (const auto& file : CurrentGame().Title->CollectionFids) {
         const CGameCtnChapter* const chapter = CurrentGame().Catalog->FindChapterByCollectionFid(file.Fid.Get());
-        const u32 pack = chapter ? PackMaskFromName(GetCollectionName(chapter->CollectionId))[0] : 0;
-        if (pack == 0) return ~u64(); // an environment of the title's own can belong to any pack
+        const CFastString name = chapter ? GetCollectionName(chapter->CollectionId) : CFastString();
+        const u32 pack = PackMaskFromName(name)[0];
+        // an environment of the title's own can belong to any pack
+        if (pack == 0 || name == server.PackMaskName) return true;
         mask |= pack;
     }
-    return mask;
+    return (server.PackMask[0] & ~mask) == 0;
 }
 
 // Lists leave out a server of the loaded title if the title lacks an environment of the server's maps. A server of
@@ -269,8 +272,7 @@ bool CGameCtnNetwork::IsServerInfoReady(const CGameNetServerInfo& serverToList) 
 {
     if (!CGameNetwork::IsServerInfoReady(serverToList)) return false;
     const bool isOfTitle = CurrentGame().Title && serverToList.TitleIdName == GetCurrentTitleId();
-    const u64 needed = static_cast<const CGameCtnNetServerInfo&>(serverToList).PackMask[0];
-    return !isOfTitle || (needed & ~GetAvailablePacksMask()) == 0;
+    return !isOfTitle || HasEnvironmentsOf(static_cast<const CGameCtnNetServerInfo&>(serverToList));
 }
 
 void CGameCtnNetwork::OnServerInfoUpdated(CGameNetServerInfo&, bool)
