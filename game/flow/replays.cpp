@@ -98,7 +98,8 @@ CMwRoutine ShowEndOfRace(CGameCtnApp& app)
     app.Switcher->SwitchModule(CGameSwitcher::EMode::None);
     CSceneClipPlayback film(app, *replay, true);
     film.Play(CGameCtnMediaClipViewer::EInputMode::None, true);
-    for (; film.IsPlaying() && !IsSkipRequested(app); co_await NextFrame()) film.UseMenuKeys();
+    // The key that has closed the message about the result is still pressed in this frame, and must not skip the film.
+    for (co_await NextFrame(); film.IsPlaying() && !IsSkipRequested(app); co_await NextFrame()) film.UseMenuKeys();
 }
 
 SMapChoice MakeRaceAgainstReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay)
