@@ -38,6 +38,6 @@ struct SServerOption {
 std::span<const SServerOption> ListServerOptions();
 const SServerOption* FindServerOption(std::string_view method); // by the name of its SetMethod or its GetMethod
 
-// These run the SetMethod and the GetMethod of each option.
+// The server runs SetOption when a tool calls the SetMethod of an option, and TellOption for its GetMethod.
 xmlrpc_value* SetOption(CGameNetwork& session, const SToolCall& call, xmlrpc_value* values);
 xmlrpc_value* TellOption(CGameNetwork& session, const SToolCall& call, xmlrpc_value* values);
