@@ -100,7 +100,7 @@ TEST_F(ControlBindings, EndWithTheOwner)
     EXPECT_EQ(control->ValueReadCount, 1u);
     EXPECT_EQ(control->GetStackText(), "Whole");
     owner = new CRanges;
-    UpdateBindingsForOwner(*Root, owner.Get(), true);
+    UpdateBindingsForOwner(Root.Get(), *owner, true);
     Frame();
     EXPECT_EQ(control->ValueReadCount, 2u);
     EXPECT_FALSE(CreateControlForMemberName(owner.Get(), "Unknown", nullptr));

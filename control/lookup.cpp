@@ -81,6 +81,24 @@ bool BindControlMember(CControlBase* control, CMwNod* owner, std::string_view pa
     return control && control->BindAndShowMember(owner, path);
 }
 
+static bool NamesMemberOf(const CControlBase& control, CMwNod& owner)
+{
+    return !control.GetStackText().empty() && SMwMemberPath().SetFromText(owner, control.GetStackText()) == 0;
+}
+
+void UpdateBindingsForOwner(CControlBase* screen, CMwNod& owner, bool isPresent)
+{
+    if (!screen) return;
+    const auto held = Hold(screen);
+    const CMwNod* const present = screen->GetMemberOwner();
+    if (isPresent ? !present && NamesMemberOf(*screen, owner) : present == &owner)
+        screen->BindMember(isPresent ? &owner : nullptr, screen->GetStackText());
+    const auto* const container = NodAs<CControlContainer>(screen);
+    if (!container) return;
+    const auto children = container->GetChilds();
+    for (const CMwNodRef<CControlBase>& child : children) UpdateBindingsForOwner(child.Get(), owner, isPresent);
+}
+
 static CControlBase* ClearCommandTarget(CControlBase* control, u32 index)
 {
     CControlBase* const target = control ? control->GetCommandTarget() : nullptr;

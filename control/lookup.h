@@ -31,6 +31,11 @@ void SetControlText(CControlBase* control, const CFastStringInt& text);
 void SetControlUserText(CControlBase* control, const CFastStringInt& text);
 void SetControlToolTip(CControlBase* control, const CFastStringInt& text);
 bool BindControlMember(CControlBase* control, CMwNod* owner, std::string_view path);
+// The file of a screen names the member that a control shows or runs, but not the object with this member, because no
+// file has the objects of the running game. When such an object appears (`isPresent`), this function gives it to the
+// controls of the screen that name one of its members and have no owner yet. When the object disappears, or the screen
+// outlives its use, the function takes it away from all controls that have it. They keep the names.
+void UpdateBindingsForOwner(CControlBase* screen, CMwNod& owner, bool isPresent);
 
 // SetControlFastCallCommand and SetControlUserCallCommand replace the command that the control has for the event.
 CMwCmd* SetControlFastCallCommand(CControlBase* control, u32 index, SMwBoundMethod<void> call);

@@ -67,14 +67,3 @@ CMwNodRef<CControlBase> CreateControlForMemberName(CMwNod* owner, std::string_vi
     if (!owner || text.empty() || path.SetFromText(*owner, text) != 0) return nullptr;
     return CreateControlForMember(owner, path, style);
 }
-
-void UpdateBindingsForOwner(CControlBase& control, CMwNod* owner, bool isPresent)
-{
-    const auto held = Hold(&control);
-    if (isPresent ? !control.GetMemberOwner() : control.GetMemberOwner() == owner)
-        control.BindMember(isPresent ? owner : nullptr, control.GetStackText());
-    const auto* const container = NodAs<CControlContainer>(&control);
-    if (!container) return;
-    const auto children = container->GetChilds();
-    for (const CMwNodRef<CControlBase>& child : children) UpdateBindingsForOwner(*child, owner, isPresent);
-}

@@ -9,7 +9,3 @@ CMwNodRef<CControlBase> CreateControlForMemberName(CMwNod* owner, std::string_vi
 
 // Makes a button show an icon, not a text.
 void ShowAsIcon(CControlBase& control);
-
-// Binds a control, and all controls in it, to an owner that has appeared, or unbinds them from an owner that
-// disappears. Controls with another owner stay as they are. The controls keep the paths to their members.
-void UpdateBindingsForOwner(CControlBase& control, CMwNod* owner, bool isPresent);

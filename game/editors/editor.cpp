@@ -74,9 +74,17 @@ void CGameCtnEditor::InitEditor(CGameCtnApp& app)
 
 void CGameCtnEditor::UninitEditor()
 {
+    SetFrameRoot(nullptr);
     for (auto* const drawer : { &m_InScene, &m_Overlay16By9, &m_NormalizedOverlay }) *drawer = nullptr;
     InputsReplay.Stop(MapFid.Get());
     DestroyActionMap();
+}
+
+void CGameCtnEditor::SetFrameRoot(CControlContainer* root)
+{
+    UpdateBindingsForOwner(FrameRoot.Get(), *this, false);
+    FrameRoot = root;
+    UpdateBindingsForOwner(root, *this, true);
 }
 
 SInputActionMap* CGameCtnEditor::CreateActionMap()

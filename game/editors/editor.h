@@ -86,6 +86,9 @@ class CGameCtnEditor : public CGameEditorModule {
     // were hidden before stay hidden.
     void HideSceneMobils(const CSceneMobil* except = nullptr);
     void ShowSceneMobils();
+    // Sets `FrameRoot`, and gives this editor to the controls that name one of its members: UpdateBindingsForOwner. The
+    // controls of the former screen lose it, because the next editor may show the same screen.
+    void SetFrameRoot(CControlContainer* root);
     // Makes GetViewRect return the part of the screen that `card` covers, and hides the card.
     void SetViewRectFromCard(CControlBase* card, const CScene2d& overlay);
     const GmRect& GetViewRect() const { return m_ViewRect; }

@@ -83,7 +83,7 @@ void CGameCtnZizuzUzeveda::Activate()
     OpenDocument();
     Cameras->Start(InitialCameraLocation);
     Screen = std::make_unique<CTrackerScreen>(*this);
-    FrameRoot = Screen->GetRoot();
+    SetFrameRoot(Screen->GetRoot());
     StatusLabel = FindNamed<CControlLabel>(FrameRoot.Get(), "ToolTip");
     SetUiVisible(true);
     ApplyContextSelection();
@@ -143,7 +143,7 @@ void CGameCtnZizuzUzeveda::Deactivate()
     if (GameScene && GameScene->Hud3d) GameScene->Hud3d->Settings.Players = true;
     PopupMenu = {};
     SafeFrame = {};
-    FrameRoot = {};
+    SetFrameRoot(nullptr);
     StatusLabel = {};
     Screen = nullptr;
     m_Queue.clear();

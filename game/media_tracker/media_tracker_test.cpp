@@ -544,6 +544,20 @@ TEST_F(MediaTracker, InsertsAndRemovesTracksBlocksAndKeys)
     EXPECT_EQ(Selected().Track, -1);
 }
 
+TEST_F(MediaTracker, AButtonDoesWhatTheFileOfTheScreenNames)
+{
+    const CMwNodRef<CControlBase> cut = CreateControl(ClassIdOf<CControlButton>);
+    cut->BindMember(nullptr, "BlockCutAfter"); // as the file does
+    static_cast<CControlContainer&>(*Find("FrameEditing")).AddControl(*cut);
+    const auto& block = Add<CGameCtnMediaBlockText>(0, 10);
+    Open();
+    Editor->Select(0, 0);
+    Editor->SetTime(4);
+    cut->OnAction();
+    Frame();
+    EXPECT_EQ(block.GetEnd(), 4);
+}
+
 TEST_F(MediaTracker, ACopyOfATimeBlockStaysInItsTrack)
 {
     Add<CGameCtnMediaBlockTime>(0, 4);

@@ -330,7 +330,6 @@ CTrackerScreen::CTrackerScreen(CGameCtnZizuzUzeveda& editor)
 
 CTrackerScreen::~CTrackerScreen()
 {
-    for (const SBound& bound : m_Bound) BindControlMember(bound.Control.Get(), nullptr, {});
     for (const auto& chooser : { m_TextColor, m_FadeColor, m_TrailColor })
         if (chooser) chooser->Listener = {};
     for (const auto& list : { m_Clips, m_Tracks })

@@ -51,20 +51,12 @@ CGameMenuFrame* CGameCtnMenus::FindSystemDialog(std::string_view frame) const
     return FindFrameOf(SystemDialogs, frame);
 }
 
-static void BindNamedMembersOf(CControlBase& control, CGameCtnMenus& menus)
-{
-    const CFastString member = control.GetStackText();
-    if (!member.empty() && !control.GetMemberOwner() && SMwMemberPath().SetFromText(menus, member) == 0)
-        control.BindMember(&menus, member);
-    if (const auto* const container = NodAs<CControlContainer>(&control))
-        for (const CMwNodRef<CControlBase>& child : container->GetChilds()) BindNamedMembersOf(*child, menus);
-}
-
 void CGameCtnMenus::BindNamedMembers()
 {
     for (const auto& menu : { Menus, Dialogs, SystemDialogs })
         if (menu)
-            for (const CMwNodRef<CGameMenuFrame>& frame : menu->GetFrames()) BindNamedMembersOf(*frame, *this);
+            for (const CMwNodRef<CGameMenuFrame>& frame : menu->GetFrames())
+                UpdateBindingsForOwner(frame.Get(), *this, true);
 }
 
 // Pages.

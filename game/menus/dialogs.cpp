@@ -66,6 +66,7 @@ CGameMenuFrame* CGameDialogs::PrepareDialog(std::string_view frame, const SAnswe
     *answer = own;
     if (CGameMenuFrame* found = FindDialogFrame(frame)) {
         ReplaceDialog(answerRules, own);
+        UpdateBindingsForOwner(found, *this, true);
         return found;
     }
     *own = answerRules.AnswerIfUnseen;

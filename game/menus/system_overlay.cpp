@@ -123,6 +123,7 @@ void CGameSystemOverlay::BindBars()
     };
     for (const auto& [frame, control, owner, member] : parts)
         BindControlMember(FindControlByName(FindFrame(frame), control), owner, member);
+    UpdateBindingsForOwner(m_Root.Get(), *this, true);
     m_ToolBar = FindFrame("FrameToolBar");
     m_DrovaBar = FindFrame("FrameDrovaSphereBar");
     BindControlCommandAndState(FindControlByName(m_ToolBar.Get(), "ButtonEditPlugins"),

@@ -62,7 +62,6 @@ CAnimScreen::CAnimScreen(CGameEditorAnim& editor)
 
 CAnimScreen::~CAnimScreen()
 {
-    for (const auto& button : m_Buttons) BindControlMember(button.Get(), nullptr, {});
     for (const auto& list : { Clips, Spots, Poses })
         if (list) list->ClearListCards();
     if (!m_Scene) return;

@@ -66,7 +66,7 @@ void CGameEditorAnim::InitEditor(CGameCtnApp& app)
     m_Spot = m_Start.Spot;
     m_StartLocation = GetStartLocation();
     m_Screen = std::make_unique<CAnimScreen>(*this);
-    FrameRoot = m_Screen->GetRoot();
+    SetFrameRoot(m_Screen->GetRoot());
     LoadCharacter(nullptr);
     MarkAsSaved();
 }
@@ -77,7 +77,6 @@ void CGameEditorAnim::UninitEditor()
     SetFullScreen(true); // the next editor expects the whole screen
     m_Body = nullptr;
     m_ShownItem = nullptr;
-    FrameRoot = nullptr;
     StatusLabel = {};
     m_Screen = nullptr;
     AnimFile = nullptr;

@@ -62,6 +62,8 @@ void CGameCtnEditorBlockSolidInterface::Load(CGameCtnEditorBlockSolid& editor, C
         CControlBase* const parent = frame ? FindControlByName(InterfaceRoot.Get(), frame) : InterfaceRoot.Get();
         BindControlMemberAndState(FindControlByName(parent, control), owner, member, {});
     }
+    editor.SetFrameRoot(InterfaceRoot.Get());
+    UpdateBindingsForOwner(InterfaceRoot.Get(), *editor.EditorModel, true);
 }
 
 void CGameCtnEditorBlockSolidInterface::SetVisible(bool isVisible) const

@@ -93,7 +93,7 @@ struct BlockSolidEditor : testing::Test, SGameMenus {
     SGameStage Stage;
     const CMwNodRef<CScene2d> Screen = NewEditorScreen(R"(Frame FrameSystem { Button ButtonQuit Button ButtonSave }
         Frame FrameComponentMode { Button ButtonVertexAndEdgeMode Button ButtonFaceMode Button ButtonPreviewMode }
-        Frame FrameData { Entry EntryVertexCount })");
+        Frame FrameData { Entry EntryVertexCount Button ButtonEdges })");
     const CMwNodRef<CGameCtnBlockInfoClassic> Model = new CGameCtnBlockInfoClassic;
     const CMwNodRef<CGameCtnEditorBlockSolidParameters> Handover = new CGameCtnEditorBlockSolidParameters;
     CMwNodRef<CGameCtnEditorBlockSolid> Editor;
@@ -215,6 +215,7 @@ TEST_F(BlockSolidEditor, ScreenShowsTheModeAndTheVertexCount)
     const auto find = [&](const char* name) {
         return FindControlByName(static_cast<CControlBase*>(Screen->Mobils[0].Get()), name);
     };
+    find("ButtonEdges")->BindMember(nullptr, "ComponentModeEdge"); // as the file of the screen does
     Open();
     EXPECT_EQ(GetText(find("EntryVertexCount")), u"8");
     const auto getModes = [&] {
@@ -225,6 +226,9 @@ TEST_F(BlockSolidEditor, ScreenShowsTheModeAndTheVertexCount)
     find("ButtonFaceMode")->OnAction();
     EXPECT_EQ(getModes(), (std::array{ false, true, false }));
     EXPECT_EQ(Editor->EditorModel->ComponentMode, CGameEditorModel::kFaces);
+    find("ButtonEdges")->OnAction();
+    Frames(1);
+    EXPECT_EQ(Editor->EditorModel->ComponentMode, CGameEditorModel::kEdges);
     find("ButtonPreviewMode")->OnAction();
     EXPECT_EQ(getModes(), (std::array{ true, false, false }));
     EXPECT_FALSE(Editor->EditorModel->HelpersShown);

@@ -164,6 +164,7 @@ void CGameEditorPacks::InitCard()
 {
     for (const auto& [frame, control, member, state] : kControls)
         BindControlMemberAndState(FindControlByName(FindControl(frame), control), this, member, state);
+    UpdateBindingsForOwner(m_Card.Get(), *this, true);
     BindControlCommandAndState(FindControl("CardBack"), MwBind<&Self::Do<EAction::Leave>>(*this), {});
     BindControlCommandAndState(FindControl("CardOk"), MwBind<&Self::Do<EAction::Create>>(*this), {});
     BindControlCommandAndState(FindControl("CardCreateNew"), MwBind<&Self::Do<EAction::CreateNew>>(*this), {});

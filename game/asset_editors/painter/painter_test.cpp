@@ -25,9 +25,11 @@ namespace {
 struct Painter : testing::Test, SPaintedCar {
     Painter()
     {
-        Menus->Menus = NewMenu("FramePaintVehicle: Button ButtonUndo, Button ButtonRedo, Slider SliderShininess");
+        Menus->Menus = NewMenu(
+            "FramePaintVehicle: Button ButtonUndo, Button ButtonRedo, Slider SliderShininess, Button ButtonDrag");
         Menus->Dialogs = NewMenu("FrameDialogChooseSkin: Button ButtonOk, Button ButtonCancel, Entry EntryName");
         Page = Menus->Menus->GetFrames()[0].Get();
+        NameMembers(Page, { { "ButtonDrag", "ButtonStickerModeSelected" } });
         const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;
         type->CardTemplate = NewCard({ "ButtonSelection" }).Get();
         const CMwNodRef<CGameControlCardManager> manager = new CGameControlCardManager;
@@ -255,7 +257,7 @@ TEST_F(Painter, StickersArePlacedByClickingOrDragging)
     EXPECT_EQ(Member<float>(*Painted, "Angle"), 0) << "its button stands beside the model";
     PointAt({ 0.5f, 0.5f });
 
-    WriteMember(*Painted, "ButtonStickerModeSelected", true);
+    FindControlByName(Page, "ButtonDrag")->OnAction();
     Press("_MouseButLeft");
     Frames(2);
     EXPECT_EQ(GetPicture(), first) << "it is dragged now";

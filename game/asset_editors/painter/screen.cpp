@@ -39,9 +39,10 @@ static constexpr std::pair<const char*, const char*> kMembers[] = {
     { "SliderScale", "Scale" },
 };
 
-CPaintScreen::CPaintScreen(CControlContainer& page, CMwNod& painter) : m_Page(&page)
+CPaintScreen::CPaintScreen(CControlContainer& page, CMwNod& painter) : m_Page(&page), m_Painter(painter)
 {
     for (const auto& [control, member] : kMembers) BindControlMember(Find(control), &painter, member);
+    UpdateBindingsForOwner(&page, painter, true);
     for (const char* name :
          { "ButtonSave", "ButtonSaveAs", "ButtonReload", "ButtonBack", "ButtonHelp", "ButtonUndo", "ButtonRedo" })
         SetControlSelected(Find(name), true);
@@ -51,7 +52,7 @@ CPaintScreen::CPaintScreen(CControlContainer& page, CMwNod& painter) : m_Page(&p
 
 CPaintScreen::~CPaintScreen()
 {
-    for (const auto& [control, member] : kMembers) BindControlMember(Find(control), nullptr, member);
+    UpdateBindingsForOwner(m_Page.Get(), m_Painter, false);
     for (CGameControlGridCard* const grid : { GetImages(), GetMasks() })
         if (grid) ShowLibrary(grid, {}), grid->SetSelectCallback({});
     if (GetChooser()) GetChooser()->Listener = {};

@@ -36,4 +36,5 @@ private:
     void Show(std::initializer_list<const char*> controls, bool areVisible) const;
 
     const CMwNodLink<CControlContainer> m_Page;
+    CMwNod& m_Painter;
 };

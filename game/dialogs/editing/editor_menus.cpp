@@ -36,6 +36,7 @@ static void BindToEditor(CMwNod* editor, CControlBase* screen, std::initializer_
 {
     for (const SMenuControl& each : controls)
         BindControlMemberAndState(FindControlByName(screen, each.Control), editor, each.Member, each.State);
+    if (editor) UpdateBindingsForOwner(screen, *editor, true);
 }
 
 static CMwNod* FindMapEditor(const CGameCtnMenus& menus)

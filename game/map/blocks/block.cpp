@@ -1,6 +1,6 @@
 #include "game/map/blocks/block.h"
 
-#include "control/member_control.h"
+#include "control/lookup.h"
 #include "core/bits.h"
 #include "core/chunk_rows.h"
 #include "core/gm/gm_random.h"
@@ -431,8 +431,7 @@ void CGameCtnBlock::ApplySkin()
 {
     if (!Skin || !Mobil) return;
     for (const auto& link : Mobil->GetLinks())
-        if (auto* const control = NodAs<CControlBase>(link->Object.Get()))
-            UpdateBindingsForOwner(*control, Skin.Get(), true);
+        if (auto* const control = NodAs<CControlBase>(link->Object.Get())) UpdateBindingsForOwner(control, *Skin, true);
 }
 
 void CGameCtnBlock::SetIdentifierList(u32 unitIndex, std::vector<SGameCtnIdentifier> eventCards)

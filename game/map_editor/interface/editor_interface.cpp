@@ -78,8 +78,8 @@ void CGameCtnEditorCommonInterface::Init(CGameCtnEditorCommon& editor)
     m_Inventory->Fill();
     if (!m_Root) return m_Inventory->Show(EInventory::Blocks);
 
-    editor.FrameRoot = m_Root.Get();
     BindEditorControls(*m_Root, editor, isSimple);
+    editor.SetFrameRoot(m_Root.Get());
     ShowPluginToEdit({});
     SetControlVisible(Find("FrameEditSnapCamera"), false);
     m_SceneCamera = editor.GameCamera ? editor.GameCamera->SceneCamera.Get() : nullptr;

@@ -100,6 +100,22 @@ TEST_F(EditorInterface, ButtonsDoWhatTheirKeysDo)
     }
 }
 
+// No key loads the solution of a puzzle. Only the file of the screen says which button does.
+TEST_F(EditorInterface, PuzzlesHaveAButtonThatLoadsTheirSolution)
+{
+    const CMwNodRef<CScene2d> screen = NewEditorScreen("Button ButtonSolution");
+    auto* const root = static_cast<CControlContainer*>(screen->GetInterfaceRoot());
+    CControlBase* const load = FindControlByName(root, "ButtonSolution");
+    load->BindMember(nullptr, "ButtonLoadOnClick"); // as the file does
+    App->Resources->InterfaceEditorFid.Nod = screen;
+    for (const char* const puzzle : { "first", "second" }) {
+        const CMwNodRef<CTestMapEditor> former = Editor; // an editor can outlive its screen
+        Use(new CTestMapEditor(CGameCtnEditorCommon::EMapEditor::Puzzle));
+        load->OnAction();
+        EXPECT_EQ(Edit->GetStatus(), EEditorStatus::LoadSolution) << puzzle;
+    }
+}
+
 // If the background let clicks through, a click between two buttons would place a block on the map.
 TEST_F(EditorInterface, ItsBackgroundCatchesThePointer)
 {

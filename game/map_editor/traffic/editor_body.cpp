@@ -60,7 +60,7 @@ void CGameCtnEditorBody::Start(CGameCtnEditorCommon& editor)
     if (m_Bodies)
         m_ShownBodies = std::make_unique<CShownHelper>(*editor.GameScene->GetScene(), new CSceneHelperMgrBody);
     UpdateCollisions();
-    BindToolButtons(editor, this, kBodyButtons);
+    BindToolButtons(editor, *this, kBodyButtons);
     UpdateButtons();
 }
 
@@ -70,7 +70,7 @@ void CGameCtnEditorBody::Stop()
     StopBodiesPreview();
     m_ShownBodies = nullptr;
     m_Bodies = nullptr;
-    if (m_Editor) BindToolButtons(*m_Editor, nullptr, kBodyButtons);
+    if (m_Editor) UpdateBindingsForOwner(m_Editor->FrameRoot.Get(), *this, false);
     m_Editor = nullptr;
 }
 

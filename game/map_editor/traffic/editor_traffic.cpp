@@ -82,7 +82,7 @@ void CGameCtnEditorTraffic::Start(CGameCtnEditorCommon& editor)
         m_ShownLanes = std::make_unique<CShownHelper>(*scene->GetScene(), view);
         m_AreLanesOutdated = true;
     }
-    BindToolButtons(editor, this, kTrafficButtons);
+    BindToolButtons(editor, *this, kTrafficButtons);
     ZonesChanged();
 }
 
@@ -91,7 +91,7 @@ void CGameCtnEditorTraffic::Stop()
     StopTrafficPreview();
     m_ShownLanes = nullptr;
     if (m_Editor && m_Editor->GameScene && m_Editor->App) TeardownTrafficPreview(*m_Editor->GameScene, *m_Editor->App);
-    if (m_Editor) BindToolButtons(*m_Editor, nullptr, kTrafficButtons);
+    if (m_Editor) UpdateBindingsForOwner(m_Editor->FrameRoot.Get(), *this, false);
     m_CurrentZoneBox = m_OtherZonesBox = {};
     TrafficGraph = {};
     m_Editor = nullptr;

@@ -20,10 +20,11 @@ std::optional<GmVec3> CastCursorRay(const CGameCtnEditorCommon& editor, float ad
     return hit.Point + GmVec3{ 0, addedHeight, 0 };
 }
 
-void BindToolButtons(const CGameCtnEditorCommon& editor, CMwNod* tool, std::span<const SToolButton> buttons)
+void BindToolButtons(const CGameCtnEditorCommon& editor, CMwNod& tool, std::span<const SToolButton> buttons)
 {
     for (const auto& [control, member] : buttons)
-        BindControlMember(FindControlByName(editor.FrameRoot.Get(), control), tool, member);
+        BindControlMember(FindControlByName(editor.FrameRoot.Get(), control), &tool, member);
+    UpdateBindingsForOwner(editor.FrameRoot.Get(), tool, true);
 }
 
 CHiddenControls::CHiddenControls(const CGameCtnEditorCommon& editor, std::string_view button)

@@ -28,7 +28,7 @@ inline bool IsPressed(const SInputValue& event, SInputName button)
 struct SToolButton {
     const char *Control, *Member; // a control's name, and the member of the tool that it is bound to
 };
-void BindToolButtons(const CGameCtnEditorCommon& editor, CMwNod* tool, std::span<const SToolButton> buttons);
+void BindToolButtons(const CGameCtnEditorCommon& editor, CMwNod& tool, std::span<const SToolButton> buttons);
 
 // Hides the editor's screen while it lives, except for one button: the one that ends a preview.
 class CHiddenControls {
