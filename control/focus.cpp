@@ -97,12 +97,7 @@ bool CanBeOnScreen(CControlBase& control)
     const auto* const overlay = NodAs<CHmsZoneOverlay>(control.GetZone());
     GmBoxAligned box = control.ComputeBox();
     if (!overlay || box.IsEmpty()) return true;
-    GmBoxAligned view = overlay->Frustum.GetBoundingBox();
-    // Along the axis that `AdaptRatio` names, the shape of the screen decides how much is in view. To be on the safe
-    // side, kWidest times the length of `Frustum` counts as in view.
-    constexpr float kWidest = 2;
-    if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeX) view.HalfDiag.x *= kWidest;
-    if (overlay->AdaptRatio == CHmsZoneOverlay::ReSizeY) view.HalfDiag.y *= kWidest;
+    GmBoxAligned view = overlay->GetShownBox();
     view.HalfDiag.z = 1e9f;
     return view.Intersects(box.Transform(control.GetLocation()));
 }

@@ -3,6 +3,7 @@
 #include "core/archive_fields.h"
 #include "core/gm/gm_by_axis.h"
 #include "hms/item.h"
+#include "hms/view/viewport.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -80,6 +81,14 @@ bool CHmsZoneOverlay::ApplyZoneScale(GmVec3& vector) const
     const GmVec3 scale = Frustum.GetBoundingBox().HalfDiag;
     vector = Scaled(vector, scale);
     return true;
+}
+
+GmBoxAligned CHmsZoneOverlay::GetShownBox() const
+{
+    GmBoxAligned box = Frustum.GetBoundingBox();
+    if (AdaptRatio == ReSizeX) box.HalfDiag.x = box.HalfDiag.y * CHmsViewport::s_Aspect;
+    if (AdaptRatio == ReSizeY) box.HalfDiag.y = box.HalfDiag.x / CHmsViewport::s_Aspect;
+    return box;
 }
 
 void CHmsZoneOverlay::AddCorpus(CHmsCorpus& corpus)

@@ -19,6 +19,8 @@ class CHmsZoneOverlay : public CHmsZone {
     enum EAdaptRatio : u32 { None, ReSizeX, ReSizeY }; // which axis follows the shape of the screen
 
     bool ApplyZoneScale(GmVec3& vector) const override; // multiplies the vector by half the size of the view
+    // Returns the part of the zone that the screen shows. `AdaptRatio` makes it as wide or as high as the screen needs.
+    GmBoxAligned GetShownBox() const;
 
     // Rectangles to which corpora are clipped. CHmsCorpus2d::ClipRectIndex names one of them. A free place holds a
     // rectangle whose minimum is above its maximum.

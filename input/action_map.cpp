@@ -51,7 +51,11 @@ void CInputPort::DestroyActionMap(SInputActionMap* map)
 {
     const auto found = std::ranges::find(m_ActionMaps, map, &std::unique_ptr<SInputActionMap>::get);
     if (found == m_ActionMaps.end()) return;
-    if (map == CurrentActionMap) CurrentActionMap = nullptr;
+    if (map == CurrentActionMap) {
+        CurrentActionMap = nullptr;
+        // Otherwise the game would keep a keyboard or a mouse that only this map has captured.
+        for (const CMwNodRef<CInputDevice>& device : ConnectedDevices) device->Release();
+    }
     if (map == MenuInputsMap) MenuInputsMap = nullptr;
     if (map == m_ReplayMap) InputsReplay_Stop();
     m_ActionMaps.erase(found);

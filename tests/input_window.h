@@ -15,8 +15,8 @@ public:
     SSize GetSize() const override { return { 800, 600 }; }
     void ShowCursor(bool) override {}
     void CaptureMouse(bool) override {}
-    void GrabKeyboard(bool) override {}
+    void GrabKeyboard(bool grab) override { IsKeyboardGrabbed = grab; }
 
-    bool IsFocused = true;
+    bool IsFocused = true, IsKeyboardGrabbed = false;
     std::array<u8, SDL_NUM_SCANCODES> Keys = {};
 };

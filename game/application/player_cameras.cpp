@@ -13,8 +13,7 @@
 
 static void ReplaceByCamerasOfVehicle(const CGameCtnApp& app, bool replacesSeat, CGameControlCameraMaster& cameras)
 {
-    const CGameCtnChallenge* const map = app.GetChallenge();
-    const auto vehicle = map ? app.MobilFactory->GetVehicleObjectInfo(map->GetEffectiveVehicle()) : nullptr;
+    const auto vehicle = app.MobilFactory->GetVehicleOfMap(app.GetChallenge());
     if (!vehicle) return;
     for (const auto& nod : vehicle->Cameras) {
         auto* const model = NodAs<CGameControlCamera>(nod.Get());

@@ -43,6 +43,7 @@ class CGameDrovaTitleCore : public CGameNod {
 
     // CPlatformFlow calls the next two functions from its own functions of the same names: see game/application/flow.h
     virtual CMwRoutineOf<bool> LocalLoopPrepare() { return {}; }
+    // Titles about races usually also call QuickSavePlayerBestGhost here, which keeps the best run as a replay.
     virtual CMwRoutineOf<CGameFlow::SPlayed> LocalLoopAfterPlay(CGameFlow& flow)
     {
         return flow.CGameFlow::LocalLoopAfterPlay();

@@ -9,6 +9,7 @@
 #include "scene/pocs/camera.h"
 #include "script/engine.h"
 #include "tests/game_stage.h"
+#include "tests/installation.h"
 #include "tests/played_clip.h"
 
 #include <gtest/gtest.h>
@@ -185,6 +186,7 @@ TEST(ClipViewer, EndsOnInputsThatItsInputModeAllows)
 
 TEST(ClipViewer, ShowsTheBasesInTheirColours)
 {
+    const CInstallation emblems; // lacks the files of the emblems
     SViewedRace race;
     race.Game->UpdateMapColoringBases(2, {});
     const CMwNodRef<CGameCtnMediaClip> clip = MakeClip(1);

@@ -22,7 +22,7 @@ CPlayerCell::SRow::SRow(const SDrovalinkPlayer& player)
     Zone = info.ZoneBitmap;
     CountryName = player.CountryName;
     if (info.Ladder.LadderRank != SPlayerLadderInfo::kUnknown)
-        LadderRank = FormatLadderRank(info.Ladder.LadderRank, 0xFFFFFFFF, true);
+        Rank = FormatLadderRank(info.Ladder.LadderRank, 0xFFFFFFFF, true);
     Player = player.Player;
     Color = player.Color;
     IsInTeam = player.IsInTeam;
@@ -107,5 +107,10 @@ void CPlayerCell::ShowRow(const SRow& row)
     else
         ShowPicture(m_Avatar.Get(), row.Avatar);
     SetControlText(m_Country.Get(), row.CountryName);
-    SetControlText(m_Rank.Get(), row.LadderRank);
+    SetControlText(m_Rank.Get(), row.Rank);
+    for (const auto& [name, isShown, text] : row.Columns) {
+        CControlBase* const label = FindControlByName(Card.Get(), name);
+        if (!text.empty()) SetControlText(label, text);
+        SetControlVisible(label, isShown);
+    }
 }

@@ -22,10 +22,18 @@ public:
         CMwNodRef<CPlugBitmap> Avatar = {}, Zone = {};
         // The pictures of the awards that the player shows. Null if there is no award, or while its picture is missing.
         std::array<CMwNodRef<CPlugBitmap>, 3> Tags = {};
-        CFastStringInt CountryName = {}, LadderRank = {};
+        CFastStringInt CountryName = {};
+        CFastStringInt Rank = {}; // lists on pages show the rank in the ladder, the table of scores that in the race
         CMwNodRef<CGamePlayerInfo> Player = {}; // null: the player is not in this game
         GmColor Color{ 1, 1, 1 };
         bool IsInTeam = false, ShowsAvatar = true;
+        struct SColumn {
+            const char* Label; // the name of the control
+            bool IsShown;
+            CFastStringInt Text = {}; // empty: the control keeps the text that the card's designer has given it
+            bool operator==(const SColumn&) const = default;
+        };
+        std::vector<SColumn> Columns = {}; // further columns, which only the table of scores has
     };
 
     explicit CPlayerCell(CControlContainer& card);

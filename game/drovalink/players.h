@@ -22,6 +22,8 @@ struct SDrovalinkPlayer {
     CFastStringInt CountryName = {};
     GmColor Color{ 1, 1, 1 };
     bool IsInTeam = false; // in a team, whose colour is `Color`
+    // The best time in the running race, in ms, or 0xFFFFFFFF if there is none. Only set for the table of scores.
+    u32 RaceTime = 0xFFFFFFFF;
 };
 
 struct SDrovalinkPlayerFilter {

@@ -12,11 +12,13 @@
 #include "game/application/skip_request.h"
 #include "game/application/switcher.h"
 #include "game/application/translated.h"
+#include "game/cameras/game_camera.h"
 #include "game/clips/clip.h"
 #include "game/clips/media_context.h"
 #include "game/clips/replay_clip.h"
 #include "game/flow/bench/bench.h"
 #include "game/flow/editing/next_editor.h"
+#include "game/hud/ghost_names.h"
 #include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/media_tracker/clip_edits.h"
@@ -28,11 +30,15 @@
 #include "game/playground/playground.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
+#include "game/resources.h"
+#include "game/scene/game_scene.h"
 #include "game/user_folders.h"
 #include "hms/view/viewport.h"
 #include "input/keys.h"
 #include "input/port.h"
 #include "platform/text.h"
+#include "plug/font/font.h"
+#include "scene/scene3d.h"
 #include "system/archive_nod.h"
 
 using FReplay = CMwNodRef<CGameCtnReplayRecord>;
@@ -76,6 +82,17 @@ void CSceneClipPlayback::Play(CGameCtnMediaClipViewer::EInputMode input, bool is
     m_Viewer->Start(1);
 }
 
+// Names the drivers for as long as the caller keeps the labels, unless the player has hidden all names.
+static CMwNodRef<CGameHud3d> NameDrivers(CGameCtnApp& app)
+{
+    if (!app.GameScene || !app.GameCamera) return {};
+    CPlugFont* const font = app.Resources ? app.Resources->InterfaceFont.Get() : nullptr;
+    const CMwNodRef<CGameHud3d> names = new CNameLabels(*app.GameScene, *app.GameCamera, font);
+    names->Settings.Players = !CNameLabels::s_AreHidden;
+    app.GameScene->Hud3d = names.Get();
+    return names;
+}
+
 static CMwRoutine Watch(CGameCtnApp& app, FReplay replay, bool isMeasured)
 {
     using enum CGameCtnMediaClipViewer::EInputMode;
@@ -83,6 +100,7 @@ static CMwRoutine Watch(CGameCtnApp& app, FReplay replay, bool isMeasured)
     if (!app.GetChallenge()) co_return;
     const CMwNodRef<CGameCtnBench> bench = isMeasured ? new CGameCtnBench(app) : nullptr;
     CSceneClipPlayback stage(app, *replay);
+    const CMwNodRef<CGameHud3d> names = isMeasured ? nullptr : NameDrivers(app);
     PlayChallengeMusic(app, CGameMenuSounds::Replay, false);
     stage.Play(isMeasured ? None : EscapeExits, isMeasured, bench.Get());
     for (; stage.IsPlaying(); co_await NextFrame()) stage.UseMenuKeys();

@@ -5,6 +5,7 @@
 #include "game/application/profiles/profiles.h"
 #include "game/cameras/game_camera.h"
 #include "game/flow/quick_save.h"
+#include "game/hud/hud3d.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
@@ -151,6 +152,8 @@ TEST_F(WholeGame, StartsPlaysARaceAndItsReplayAndQuits)
     const CSceneMobil* const car = Game->GameScene->FindSceneMobil(view.FollowedMobilId);
     ASSERT_TRUE(car);
     EXPECT_LT(Length(view.Desc.Location.Transl - car->GetLocation().Transl), 10) << "whoever watches goes along";
+    ASSERT_TRUE(Game->GameScene->Hud3d);
+    EXPECT_EQ(Game->GameScene->Hud3d->GetShownCount(), 1u) << "the name of the driver";
     Key(SDL_SCANCODE_ESCAPE, true);
     ASSERT_TRUE(RunUntil([&] { return IsMainMenuShown(); })) << GetState();
     EXPECT_FALSE(Game->GetChallenge() || Game->ClipViewer);

@@ -72,9 +72,9 @@ void CGamePlaygroundControlBoPlayers::SetPlayers(std::vector<SEntry> entries)
     const std::vector<SEntry> former = std::exchange(m_Entries, std::move(entries));
     for (size_t i = 0; i < m_Slots.size(); ++i) {
         SetControlVisible(m_Slots[i].Card.Get(), i < m_Entries.size());
-        if (i < m_Entries.size() && (i >= former.size() || former[i] != m_Entries[i]))
-            ShowSlot(m_Slots[i], m_Entries[i]);
+        if (i < m_Entries.size()) ShowSlot(m_Slots[i], m_Entries[i], i >= former.size() || former[i] != m_Entries[i]);
     }
+    if (former == m_Entries) return;
     for (size_t i = 0; i < std::min(m_Slots.size(), m_Entries.size()); ++i) {
         const float back = m_Entries[i].IsSelected ? 0 : 0.15f * m_CellSize.x;
         GmIso4 place;
@@ -85,23 +85,25 @@ void CGamePlaygroundControlBoPlayers::SetPlayers(std::vector<SEntry> entries)
     MarkLayoutDirty();
 }
 
-void CGamePlaygroundControlBoPlayers::ShowSlot(const SSlot& slot, const SEntry& entry) const
+// The name and the picture may also change later, while the entry stays the same.
+void CGamePlaygroundControlBoPlayers::ShowSlot(const SSlot& slot, const SEntry& entry, bool isNew) const
 {
-    if (slot.Background) {
+    if (slot.Background && isNew) {
         slot.Background->SetSelected(entry.IsSelected);
         slot.Background->IconVertexColors = entry.Color;
         slot.Background->Draw();
     }
-    if (slot.Name) {
+    const CFastStringInt name = entry.Player ? entry.Player->Name : CFastStringInt();
+    if (slot.Name && (isNew || slot.Name->Label != name)) {
         slot.Name->TextMode = entry.IsSelected ? ETextMode::Default : ETextMode::GrayedOut;
         slot.Name->NoTextTranslation = true;
-        slot.Name->Label = entry.Player ? entry.Player->Name : CFastStringInt();
+        slot.Name->Label = name;
         slot.Name->Draw();
     }
     CGameAvatar* const avatar = entry.Player && g_PlayerServices.ShowsAvatars() ? entry.Player->Avatar.Get() : nullptr;
     CPlugBitmap* const image = avatar ? avatar->GetImage(CGameAvatar::Normal) : nullptr;
     SetControlVisible(slot.Avatar.Get(), image);
-    if (!image || !slot.Avatar) return;
+    if (!image || !slot.Avatar || slot.Avatar->Bitmap == image) return;
     slot.Avatar->Bitmap = image;
     slot.Avatar->Draw();
 }

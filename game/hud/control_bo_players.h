@@ -32,7 +32,7 @@ private:
     };
     void MakeSlots();
     void RemoveSlots();
-    void ShowSlot(const SSlot& slot, const SEntry& entry) const;
+    void ShowSlot(const SSlot& slot, const SEntry& entry, bool isNew) const;
     void EdClean() { Clean(); }
 
     u32 ListLineCount = 3, ListColumnCount = 2;

@@ -8,6 +8,7 @@
 #include "game/players/avatar.h"
 #include "game/players/player_info.h"
 #include "game/players/player_services.h"
+#include "game/scores/high_score.h"
 #include "plug/file/bitmap.h"
 #include "system/packs/pack_desc.h"
 #include "tests/controls.h"
@@ -120,6 +121,43 @@ TEST_F(HudFrames, PlayersStandInColumns)
     const GmVec3 first = frame->GetChildPlace(0).Transl, second = frame->GetChildPlace(1).Transl;
     EXPECT_NEAR(first.x - second.x, 0.015f, 1e-5f) << "who is not selected stands back";
     EXPECT_NEAR(second.y - first.y, 0.1f, 1e-5f);
+}
+
+// The card shows the columns that are switched on, for the players who have something to show there.
+TEST_F(HudFrames, ScoresAreSortedAndHaveTheChosenColumns)
+{
+    const auto frame = AddFrame<CGamePlaygroundControlScores>(
+        "CardModelPlayer", NewCard({ "LabelRank", "LabelPlayerName", "LabelScore", "LabelLadderRank",
+                                     "LabelLadderPointsGain", "LabelIsLocalPlayer", "LabelIsSpectator" }));
+    std::vector<SDrovalinkPlayer> players;
+    for (const auto& [name, time] :
+         { std::pair(u"Ann", 62'030u), { u"Bob", 61'500u }, { u"Cid", 62'030u }, { u"Eve", kNoScore } }) {
+        CGamePlayerInfo& player =
+            *players.emplace_back(SDrovalinkPlayer{ .Player = new CGamePlayerInfo, .RaceTime = time }).Player;
+        player.Name = name;
+        player.PlayerType = CGameNetPlayerInfo::EPlayerType::Net;
+    }
+    players[1].Player->PlayerType = CGameNetPlayerInfo::EPlayerType::Human;
+    players[1].Player->Ladder = { .LadderRank = 7, .LadderLastPoints = 2.5f };
+    players[3].Player->WishSpectator = true;
+    const auto read = [&] {
+        frame->SetPlayers(players, false);
+        std::string seen;
+        for (const auto& card : frame->GetChilds()) {
+            if (!card->GetIsVisible()) continue;
+            for (const auto& part : static_cast<CControlContainer&>(*card).GetChilds()) {
+                const std::string text = ToUtf8(static_cast<CControlLabel&>(*part).Label);
+                if (part->GetIsVisible() && !text.empty()) seen += (text == "Label" ? part->GetIdName() : text) + " ";
+            }
+            seen += "| ";
+        }
+        return seen;
+    };
+    EXPECT_EQ(read(),
+              "1 Bob 1:01.50 7 +2.50 LabelIsLocalPlayer | 2 Ann 1:02.03 | 2 Cid 1:02.03 | Eve LabelIsSpectator | ");
+    for (const char* column : { "Rank", "Score", "LadderRank", "LadderPointsGain", "IsLocalPlayer", "IsSpectator" })
+        WriteMember(*frame, column, false);
+    EXPECT_EQ(read(), "Bob | Ann | Cid | Eve | ");
 }
 
 TEST_F(HudFrames, ScoresAreSplitIntoPages)

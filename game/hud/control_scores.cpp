@@ -2,6 +2,9 @@
 
 #include "control/lookup.h"
 #include "core/chunk_rows.h"
+#include "core/text/format.h"
+#include "game/scores/high_score.h"
+#include "plug/file/bitmap.h"
 
 #include <algorithm>
 
@@ -90,10 +93,33 @@ void CGamePlaygroundControlScores::RemoveCells()
 
 // The players.
 
+// Returns what the card of a player shows. `rank` is the player's place in the race.
+CPlayerCell::SRow CGamePlaygroundControlScores::MakeRow(const SDrovalinkPlayer& player, size_t rank) const
+{
+    const CGamePlayerInfo& info = *player.Player;
+    const bool hasTime = player.RaceTime != kNoScore, watches = info.WishSpectator || info.ForcedSpectator;
+    CPlayerCell::SRow row(player);
+    if (!Avatar) row.Avatar = {}, row.ShowsAvatar = false;
+    const CFastStringInt ladderRank = std::exchange(row.Rank, Rank && hasTime ? Widen(std::to_string(rank)) : u"");
+    const float points = info.Ladder.LadderLastPoints;
+    row.Columns = {
+        { "LabelScore", Score && hasTime, Widen(FormatScoreValue(player.RaceTime, true)) },
+        { "LabelLadderRank", LadderRank && !ladderRank.empty(), ladderRank },
+        { "LabelLadderPointsGain", LadderPointsGain && points != 0, Widen(Format("%+.2f", points)) },
+        { "LabelIsLocalPlayer", IsLocalPlayer && info.PlayerType != CGameNetPlayerInfo::EPlayerType::Net },
+        { "LabelIsSpectator", IsSpectator && watches },
+        { "LabelNotPlaying", NotPlaying && !watches && !player.Status.IsAlive },
+    };
+    return row;
+}
+
 void CGamePlaygroundControlScores::SetPlayers(std::vector<SDrovalinkPlayer> players, bool areInTeams)
 {
     if (m_Cells.empty()) MakeCells();
     if (HidePureSpectators) std::erase_if(players, [](const auto& each) { return each.Player->WishSpectator; });
+    std::ranges::stable_sort(players, {}, &SDrovalinkPlayer::RaceTime);
+    std::vector<u32> times; // the fastest first
+    for (const SDrovalinkPlayer& player : players) times.push_back(player.RaceTime);
     size_t ofFirstTeam = players.size(), cellsOfFirst = m_Cells.size();
     if (areInTeams) {
         const auto others = std::ranges::stable_partition(
@@ -113,8 +139,13 @@ void CGamePlaygroundControlScores::SetPlayers(std::vector<SDrovalinkPlayer> play
     SetPageCount(u32(pageCount));
     for (const auto& [own, count] : halves)
         for (size_t i = Page * count; i < (Page + 1) * count; ++i, ++cell) {
-            const auto row = i < own.size() ? std::optional<CPlayerCell::SRow>(own[i]) : std::nullopt;
-            m_Cells[cell].Show(row ? &*row : nullptr);
+            if (i >= own.size()) {
+                m_Cells[cell].Show(nullptr);
+                continue;
+            }
+            const auto fasterCount = std::ranges::lower_bound(times, own[i].RaceTime) - times.begin();
+            const CPlayerCell::SRow row = MakeRow(own[i], size_t(fasterCount) + 1);
+            m_Cells[cell].Show(&row);
         }
 }
 

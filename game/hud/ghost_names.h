@@ -19,6 +19,7 @@ public:
         GmColor Color; // behind the name
     };
     std::vector<SNamedPlayer> NamedPlayers; // set by games in each frame
+    static inline bool s_AreHidden = false; // the player's choice, which also holds for the next game or replay
 
 private:
     struct SName {

@@ -40,6 +40,7 @@ class CGamePlaygroundUIConfigMgr : public CMwNod {
     // Clears all that modes have shown to players. `isModeScriptHere`: from now on, a mode's script at this machine
     // rules what players see.
     void SetMode(bool isModeScriptHere);
+    bool IsModeScriptHere() const { return m_IsModeScriptHere; }
     void AddPlayer(CGameNetPlayerInfo& player);
     void RemovePlayer(CGameNetPlayerInfo& player);
     void SyncToPlayers(u32 now);                 // called each frame; `now` is in ms

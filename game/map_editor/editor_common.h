@@ -189,7 +189,9 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
     CMwNodRef<CGameOutlineBox> UndergroundBox, SelectionBox, CustomSelectionBox, OffZoneSelectionBox, DragBox;
     GmColor GridColor{ 1, 1, 1 };
     float GridColorAlpha = 0.2f;
-    std::shared_ptr<class CPropertyLabels> PropertyLabels; // null outside EPlaceMode::BlockProperty
+    // Both are null outside EPlaceMode::BlockProperty.
+    std::shared_ptr<class CPropertyLabels> PropertyLabels;
+    std::shared_ptr<class CJumpPaths> JumpPaths;
     bool WasWarnedOfExtraGenerators = false; // the user was told that a base has several generators: see CMapBases
 
     // Scripts.

@@ -151,6 +151,7 @@ void CGameCtnEditorCommon::LeavePlaceMode()
     HideOutline(DragBox);
     BlockEditor = nullptr;
     PropertyLabels = nullptr;
+    JumpPaths = nullptr;
     switch (Modes.Place) {
     case EPlaceMode::Macroblock:
     case EPlaceMode::CopyPaste:

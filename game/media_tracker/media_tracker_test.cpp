@@ -5,6 +5,7 @@
 #include "game/cameras/game_camera.h"
 #include "game/clips/block_kinds.h"
 #include "game/clips/blocks/camera_map.h"
+#include "game/clips/blocks/coloring.h"
 #include "game/clips/blocks/ghost.h"
 #include "game/clips/blocks/sound.h"
 #include "game/clips/blocks/text.h"
@@ -15,6 +16,7 @@
 #include "game/clips/cameras/effect_shake.h"
 #include "game/clips/clip_viewer.h"
 #include "game/hud/hud3d.h"
+#include "game/map/blocks/waypoint_special_property.h"
 #include "game/map/grid/map_grid.h"
 #include "game/media_tracker/cameras.h"
 #include "game/media_tracker/edited_values.h"
@@ -28,6 +30,7 @@
 #include "game/scene/game_scene.h"
 #include "hms/view/camera.h"
 #include "hms/zone.h"
+#include "plug/file/file_gen.h"
 #include "scene/engine.h"
 #include "scene/pocs/camera.h"
 #include "scene/pocs/picker_manager.h"
@@ -332,6 +335,31 @@ TEST_F(MediaTracker, CameraMapStoresAScreenshotOfTheCurrentView)
     picture.SetPixels({ EPlugImgFormat::Bgra, 4, 8, 8 }, {});
     ASSERT_TRUE(again->StorePicture(picture, {}));
     EXPECT_NE(again->ImageFile, former) << "another film shows that one";
+}
+
+TEST_F(MediaTracker, APoleShowsTheEmblemThatItsBlockNames)
+{
+    std::vector<CMwNodRef<CPlugFileGen>> pictures;
+    for (const char16_t* const team : { u"Trelm", u"Blue", u"Red" }) {
+        pictures.emplace_back(new CPlugFileGen(CPlugFileGen::kPlain, { EPlugImgFormat::Bgra, 4, 4, 4 }));
+        const CFastStringInt path = CFastStringInt(u"Teams\\Emblem_") + team + u".dds";
+        Environment.Files->GetDataFolder()->GetOrCreateFidByPath(path)->AttachNod(*pictures.back());
+    }
+    Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
+    const CGameCtnBlock& pole = *Map->Grid->CreateBlock(*Environment.House, { .Coord = { 1, 3, 1 } });
+    Add<CGameCtnMediaBlockColoringCapturable>(0, 3);
+    Open();
+    Editor->Select(0, 0, 0);
+    std::set<std::pair<float, float>> places; // of the emblems in the picture that holds all three
+    for (const u32 emblem : { 0, 1, 2 }) {
+        WriteMember(*Editor, "ColoringCapturableEmblemIndex", emblem);
+        Frames(2);
+        const auto shown =
+            pole.GetFirstMobil()->Item->GetCorpora()[0]->GetVisCst().FindConstant(EGpuConstant::BoPoleEmblemTcSxyTzw);
+        ASSERT_FALSE(shown.empty());
+        places.emplace(shown[0].z, shown[0].w);
+    }
+    EXPECT_EQ(places.size(), 3u);
 }
 
 TEST_F(MediaTracker, NamesOfPlayersAreShownOnDemand)

@@ -80,6 +80,11 @@ CMwNodRef<CGameCtnObjectInfo> CGameSkinnedMobils::GetVehicleObjectInfo(const SGa
     return info;
 }
 
+CMwNodRef<CGameCtnObjectInfo> CGameSkinnedMobils::GetVehicleOfMap(const CGameCtnChallenge* map) const
+{
+    return map ? GetVehicleObjectInfo(map->GetEffectiveVehicle()) : nullptr;
+}
+
 static CMwNodRef<CSceneMobil> NewMobil(const CGameCtnObjectInfo& info)
 {
     CMwNod& model = *info.PhyModel;

@@ -21,6 +21,9 @@ public:
     // takes the vehicle of the map, if there is one.
     CMwNodRef<CGameCtnObjectInfo> GetVehicleObjectInfo(const SGameCtnIdentifier& model) const;
 
+    // Returns the vehicle in which `map` is played. Returns null without a map, or if GetVehicleObjectInfo does.
+    CMwNodRef<CGameCtnObjectInfo> GetVehicleOfMap(const CGameCtnChallenge* map) const;
+
     // Creates a vehicle or character for `scene`, but does not add it there. Returns null if GetVehicleObjectInfo does.
     // PrepareMobilSkinDesc decides how detailed the vehicle or character is.
     CMwNodRef<CSceneMobil> CreateVehicleFromMobilDesc(SGameMobilSkinDesc desc, CGameScene& scene);

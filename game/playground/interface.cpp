@@ -14,7 +14,9 @@
 #include "game/map/decoration/audio.h"
 #include "game/map/decoration/decoration.h"
 #include "game/map/document/challenge.h"
+#include "game/map/object_info.h"
 #include "game/menu_pages/platform/player_profile.h"
+#include "game/mobils/skinned_mobils.h"
 #include "game/play_actions.h"
 #include "game/players/terminal.h"
 #include "game/playground/chat.h"
@@ -63,7 +65,7 @@ MW_CLASS_TABLE(CGamePlaygroundInterface) = {
 };
 // clang-format on
 
-static bool g_AreNamesHidden = false; // the player's choice, which also holds for the next game
+static constexpr const char* kPageFrame = "FrameDrovalinkPageContainer"; // holds the pages of the mode
 
 CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) : m_Playground(&playground)
 {
@@ -76,6 +78,24 @@ CGamePlaygroundInterface::CGamePlaygroundInterface(CGamePlayground& playground) 
 
 CGamePlaygroundInterface::~CGamePlaygroundInterface() { Clear(); }
 
+// Returns the first of these screens that can be loaded: that of networked games, which has a chat, the one that the
+// vehicle of the map brings, and the usual one. The screen of a vehicle is only taken if it has a place for the pages
+// of the mode, because a player without these pages may not know what to do.
+static CMwNodRef<CScene2d> LoadScreen(const CGameCtnApp& app)
+{
+    const bool isOnline = app.Network && app.Network->IsInNetworkGame;
+    const auto vehicle = app.MobilFactory->GetVehicleOfMap(app.GetChallenge());
+    for (FidNodRef<CScene2d>* const file :
+         { isOnline ? &app.Resources->RaceNetInterfaceFid : nullptr, vehicle ? &vehicle->RaceInterfaceFid : nullptr,
+           &app.Resources->RaceInterfaceFid }) {
+        CScene2d* const scene = file ? file->GetOrLoad() : nullptr;
+        auto* const root = NodAs<CControlContainer>(scene ? scene->GetInterfaceRoot() : nullptr);
+        const bool isOfVehicle = vehicle && file == &vehicle->RaceInterfaceFid;
+        if (root && (!isOfVehicle || FindControlByName(root, kPageFrame))) return scene;
+    }
+    return {};
+}
+
 // Loads the screen of the interface, which Begin shows. Without a viewport there is none, but notices still have their
 // sounds.
 void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
@@ -87,20 +107,16 @@ void CGamePlaygroundInterface::Attach(CGameCtnApp& app)
         Hud3d = new CNameLabels(*app.GameScene, *app.GameCamera, resources.InterfaceFont.Get());
         app.GameScene->Hud3d = Hud3d.Get();
     }
-    const bool isOnline = app.Network && app.Network->IsInNetworkGame;
-    CScene2d* const scene = isOnline && resources.RaceNetInterfaceFid ? resources.RaceNetInterfaceFid.GetOrLoad()
-                                                                      : resources.RaceInterfaceFid.GetOrLoad();
-    auto* const root = NodAs<CControlContainer>(scene ? scene->GetInterfaceRoot() : nullptr);
-    if (!root) return;
-    m_Scene = scene;
-    InterfaceRoot = root;
+    m_Scene = LoadScreen(app);
+    if (!m_Scene) return;
+    InterfaceRoot = static_cast<CControlContainer*>(m_Scene->GetInterfaceRoot());
     app.Viewport->AddOverlayZone(*m_Scene->GetZone(), kPriority);
     m_Messages = FindNamed<CGamePlaygroundControlMessages>(InterfaceRoot.Get(), "FrameMessages");
     RefreshControl(m_Messages.Get());
-    m_Scores = FindNamed<CGamePlaygroundControlScores>(InterfaceRoot.Get(), "FrameScores");
+    FindScores();
 
     DrovalinkScriptHandler = new CGameScriptHandlerPlaygroundInterface(*m_Playground);
-    DrovalinkPage = FindNamed<CControlFrame>(InterfaceRoot.Get(), "FrameDrovalinkPageContainer");
+    DrovalinkPage = FindNamed<CControlFrame>(InterfaceRoot.Get(), kPageFrame);
     CControlBase* const styles = FindControlByName(InterfaceRoot.Get(), "FrameStyleSheet");
     SGameDrovalinkPageParams params;
     params.StyleSheet = styles ? styles->GetStyleSheet() : nullptr;
@@ -130,11 +146,12 @@ void CGamePlaygroundInterface::Clear()
     Hud3d = nullptr;
     UIConfigs.clear();
     if (m_Messages) m_Messages->Clean();
-    if (m_Scores) m_Scores->Clean(); // otherwise the table would go on holding the players
+    ReleaseScores();
     DrovalinkScriptHandler = {};
     const CMwNodRef<CScene2d> scene = std::exchange(m_Scene, {});
     CGameCtnApp* const app = GetApp();
     if (scene && app && app->Viewport) app->Viewport->RemoveOverlayZone(*scene->GetZone());
+    if (app && app->GameScene) app->GameScene->SetTeamEmblems({}); // an editor may go on with this scene
     InterfaceRoot = nullptr;
 }
 
@@ -166,14 +183,14 @@ void CGamePlaygroundInterface::End()
 }
 
 void CGamePlaygroundInterface::StepDisplayMode() { m_Display = EDisplay((m_Display + 1) % kDisplayCount); }
-void CGamePlaygroundInterface::ToggleNames() { g_AreNamesHidden = !g_AreNamesHidden; }
+void CGamePlaygroundInterface::ToggleNames() { CNameLabels::s_AreHidden = !CNameLabels::s_AreHidden; }
 
 void CGamePlaygroundInterface::UpdateVisibility()
 {
     if (m_Scene) m_Scene->SetVisible(m_IsGameRunning && m_Display == kShown);
     constexpr u32 kNoNames = 1 << SGameUIValues::OverlayHideOpponentsInfo | 1 << SGameUIValues::OverlayHideAll;
     const bool areHidden = GetUIConfig() && (GetUIConfig()->GetValues().Flags & kNoNames); // the mode hides the names
-    if (Hud3d) Hud3d->Settings.Players = !g_AreNamesHidden && m_Display != kHidden && !areHidden;
+    if (Hud3d) Hud3d->Settings.Players = !CNameLabels::s_AreHidden && m_Display != kHidden && !areHidden;
 }
 
 // Gives the UI of the second and further players at this machine the values that the game mode sets for them. The first
@@ -229,6 +246,7 @@ void CGamePlaygroundInterface::Update()
                       !ui.Has(SGameUIValues::OverlayHideNotices) && !ui.Has(SGameUIValues::OverlayHideAll));
     if (m_Messages) m_Messages->Update(now);
     UpdateScores(*config);
+    UpdatePlayerGrid(ui);
     UpdatePodium(ui);
     if (m_Chat) m_Chat->Update(now, ui.Has(SGameUIValues::OverlayHideChat) || ui.Has(SGameUIValues::OverlayHideAll));
     const auto layers = config->GetLayers(); // a copy, because scripts of pages may change the layers
@@ -269,34 +287,6 @@ void CGamePlaygroundInterface::ReportSeenSequence(const SGameUIValues& ui) const
     if (!player || player->PlaygroundAux == u32(ui.UISequence) || (isShown && !isOver)) return;
     player->PlaygroundAux = u32(ui.UISequence);
     player->MarkChanged();
-}
-
-// Returns true if any player at this machine holds the key.
-static bool IsHeldByAnybody(const CGameCtnApp& app, const SInputDesc* action)
-{
-    const size_t count = std::max<size_t>(app.Flow->SplitScreen.Players.size(), 1);
-    for (u32 player = 0; app.InputPort && player < count; ++player)
-        if (app.InputPort->GetInputState(InputOfPlayer(player, action)).Value != 0) return true;
-    return false;
-}
-
-// Shows the table of scores while its key is held. The mode can also hide the table, or show it unless the key is held.
-void CGamePlaygroundInterface::UpdateScores(const CGamePlaygroundUIConfig& config)
-{
-    const SGameUIValues& ui = config.GetValues();
-    const bool isHeld =
-        !m_Playground->IsInterrupted() && IsHeldByAnybody(*GetApp(), GetCommonPlayAction("Show/hide scores"));
-    const bool isHidden = ui.Has(SGameUIValues::OverlayHideAll);
-    m_AreScoresShown = !isHidden && ui.ScoreTableVisibility != EUIVisibility::ForcedHidden &&
-                       isHeld != (ui.ScoreTableVisibility == EUIVisibility::ForcedVisible);
-    m_IsAltMenuShown = !isHidden && m_Playground->IsAltHeld();
-    if (!m_Scores) return;
-    const bool hasPage = std::ranges::any_of(config.GetLayers(), [](const auto& layer) {
-        return layer->GetType() == EUILayerType::ScoresTable && layer->GetIsVisible();
-    });
-    const bool isTableShown = m_AreScoresShown && !hasPage && !ui.Has(SGameUIValues::ScoreTableOnlyDrovalink);
-    if (isTableShown) m_Scores->SetPlayers(DrovalinkScriptHandler->QueryPlayers({}), m_Playground->GetTeams());
-    if (m_Scores->GetIsVisible() != isTableShown) SetControlVisibleAndDraw(m_Scores.Get(), isTableShown);
 }
 
 // Applies the audio balances of the map's decoration, which say how loud each group of sounds is. One balance holds for

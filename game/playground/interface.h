@@ -7,6 +7,7 @@
 
 class CGameCtnApp;
 class CGamePlayground;
+class CGamePlaygroundControlBoPlayers;
 class CGamePlaygroundControlMessages;
 class CGamePlaygroundControlScores;
 class CGamePlaygroundUIConfig;
@@ -69,7 +70,13 @@ private:
     void ChatNextPage();
     void ChatPreviousPage();
     void ChatFoldUnfold();
+    // The table of scores and the grid of players: interface_scores.cpp
+    void FindScores();
+    void ReleaseScores();
     void UpdateScores(const CGamePlaygroundUIConfig& config);
+    void UpdatePlayerGrid(const SGameUIValues& ui);
+    bool AreScoresKept() const;
+    void HangScores();
     void UpdatePodium(const SGameUIValues& ui);
     void ReportSeenSequence(const SGameUIValues& ui) const;
     void UpdateSoundBalance();
@@ -88,6 +95,12 @@ private:
     CMwNodRef<CGameDrovalinkScriptHandler> DrovalinkScriptHandler;
     CMwNodLink<CGamePlaygroundControlMessages> m_Messages;
     CMwNodLink<CGamePlaygroundControlScores> m_Scores;
+    struct SScoresPlace {
+        GmIso4 Place;
+        CMwNodRef<CControlLayout> Layout;
+    };
+    std::optional<SScoresPlace> m_UsualScoresPlace; // where the file has the table, while the table hangs elsewhere
+    CMwNodLink<CGamePlaygroundControlBoPlayers> m_PlayerGrid;
     std::unique_ptr<CPlayerPages> m_Pages;
     std::unique_ptr<CPlaygroundChat> m_Chat; // null without a session, or without m_Scene
     std::unique_ptr<CScopedAudioBalance> m_Balance;

@@ -21,6 +21,7 @@
 #include "input/bindings_config.h"
 #include "input/device.h"
 #include "input/port.h"
+#include "system/config/config.h"
 
 #include <algorithm>
 
@@ -88,6 +89,7 @@ void CGamePlaygroundBasic::OnInputSettingsChanged()
     CInputPort* const port = App->InputPort.Get();
     if (!port) return;
     m_ActionMap = CreateActionMap(*port);
+    m_ActionMap->KeyboardExclusive = App->Config && App->Config->InputsCaptureKeyboard;
     TellPlayersApart(*App, *port, *m_ActionMap);
     m_TypingMap = port->CreateActionMap(CInputPort::EActionMapKind::Text, "PlaygroundTyping");
     AddAnswersOfPads(*port, *m_TypingMap);

@@ -272,6 +272,23 @@ TEST_F(Playground, KeysDoNotDriveTheCarInAMenuOrWhileSpectating)
     EXPECT_GT(drive(), 10);
 }
 
+TEST_F(Playground, KeysOfTheDesktopCanBeSwitchedOffInTheRace)
+{
+    Frames(2);
+    EXPECT_FALSE(Window.IsKeyboardGrabbed);
+    Game->Config->InputsCaptureKeyboard = true;
+    Running.OnInputSettingsChanged();
+    const CMwNodRef<CGameMenu> question = NewMenu("A: Button ButtonYes");
+    for (u32 i = 0; i < 2; ++i) {
+        Frames(2);
+        EXPECT_TRUE(Window.IsKeyboardGrabbed);
+        Game->ShowMenu(question.Get(), false);
+        Frames(2);
+        EXPECT_FALSE(Window.IsKeyboardGrabbed) << "in a menu";
+        Game->HideMenu(question.Get(), false);
+    }
+}
+
 TEST_F(Playground, AGameControllerMayComeLater)
 {
     const auto countBound = [&] {
@@ -666,6 +683,22 @@ TEST_F(Playground, PodiumSequencePlaysThePodiumClipOfTheMap)
     EXPECT_LT(getHeight(), 400);
 }
 
+TEST_F(Playground, CarsFlashOnThePodium)
+{
+    LetModeScriptRuleUI(*Game->Network, true);
+    CGamePlaygroundUIConfig& ui = Game->Network->UIConfigMgr->GetUIAll();
+    const SVehicleVisState& car = Running.Car->GetVis()->CurState;
+    ui.SetUISequence(EUISequence::Podium);
+    const auto waitFor = [&](bool areOn) { // returns how long it has taken, in ms
+        const u32 start = Core->GetGameTime();
+        for (int i = 0; i < 500 && car.LightsOn != areOn; ++i) Frame();
+        return Core->GetGameTime() - start;
+    };
+    EXPECT_NEAR(waitFor(true), 3000, 200);
+    EXPECT_NEAR(waitFor(false), 500, 30);
+    EXPECT_GT(waitFor(true), 4000u) << "once";
+}
+
 TEST_F(Playground, NoticesAreSeenAndHeard)
 {
     CGamePlaygroundInterface& interface = *Running.GetInterface();
@@ -719,6 +752,10 @@ TEST_F(Playground, BasesCarryTheEmblemsOfTheTeams)
 
     Game->GameScene->UpdateMapColoringBases(0, {}); // removes all bases, and the next line builds one again
     Game->GameScene->UpdateMapColoringBases(1, {});
+    EXPECT_EQ(width(1), 8u);
+    Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+    EXPECT_EQ(width(1), 4u) << "in the map editor, after a test drive";
+    Play();
     EXPECT_EQ(width(1), 8u);
 }
 

@@ -7,6 +7,7 @@
 #include "scene/characters/toy_character.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene.h"
+#include "scene/vehicles/vehicle.h"
 
 #include <algorithm>
 
@@ -18,7 +19,7 @@ MW_CLASS_TABLE(CGamePodium) = {
 };
 
 CGamePodium::CGamePodium(CGameCtnApp* app) : m_App(app) {}
-CGamePodium::~CGamePodium() = default;
+CGamePodium::~CGamePodium() { Flash(false); }
 
 void CGamePodium::Update(u32 nowMs)
 {
@@ -28,12 +29,25 @@ void CGamePodium::Update(u32 nowMs)
     const u32 elapsed = m_Elapsed += u32(step);
     if (elapsed > kCelebrationStart && !std::exchange(HasCelebrated, true))
         for (const auto& mobil : CelebratingMobils) Celebrate(*mobil, nowMs);
+    Flash(elapsed > kCelebrationStart && elapsed < kFlashEnd);
     constexpr u32 kEndOfRace = 35;
     if (elapsed >= kSoundStart && !std::exchange(HasSounded, true) && m_App)
         m_App->Sounds->PlayInterfaceSound(kEndOfRace);
 }
 
 bool CGamePodium::IsOver() const { return HasSounded || !PodiumCamera || !PodiumCamera->Scene; }
+
+// Switches the lights of the vehicles on, or back to what is usual at this time of the day. Called in each frame,
+// because the records of players at other machines switch the lights, too.
+void CGamePodium::Flash(bool isFlashing)
+{
+    const bool wasFlashing = std::exchange(m_IsFlashing, isFlashing);
+    if (!isFlashing && !wasFlashing) return;
+    for (const auto& mobil : CelebratingMobils)
+        if (SVehicleVis* const vis = CSceneVehicle::FindVis(mobil.Get()))
+            vis->PrevState.LightsOn = vis->NextState.LightsOn =
+                isFlashing || static_cast<const CSceneVehicle&>(*mobil).VisParams.LightsOn;
+}
 
 // Characters taunt, and vehicles sound their horns.
 void CGamePodium::Celebrate(CSceneMobil& mobil, u32 nowMs)

@@ -9,7 +9,6 @@
 #include "scene/map_coloring.h"
 #include "scene/scene3d.h"
 #include "system/archive_nod.h"
-#include "system/engine.h"
 #include "system/packs/pack_manager.h"
 
 CTeamEmblems::FFiles CTeamEmblems::GetCustomEmblems(const CGameCtnApp& app)
@@ -29,19 +28,15 @@ CTeamEmblems::FFiles CTeamEmblems::GetCustomEmblems(const CGameCtnApp& app)
 
 void CTeamEmblems::Update(const CGameCtnApp& app)
 {
-    constexpr const char16_t* kUsual[] = { u"Teams\\Emblem_Trelm.dds", u"Teams\\Emblem_Blue.dds",
-                                           u"Teams\\Emblem_Red.dds" };
     CScene3d* const scene = app.GameScene ? app.GameScene->GetScene() : nullptr;
     auto* const colors = scene ? scene->GetManager<CSceneMgrMapColoring>() : nullptr;
     if (!colors) return; // this scene has no bases, which show the emblems
     const FFiles custom = GetCustomEmblems(app);
-    if (colors->EmblemBitmap && m_ShownCustomEmblems == custom) return;
+    if (m_Colors.Get() == colors && m_ShownCustomEmblems == custom) return;
+    m_Colors = colors;
     m_ShownCustomEmblems = custom;
-    std::array<CSystemFid*, 3> files;
-    for (u32 team = 0; team < files.size(); ++team) {
-        const bool isPicture = custom[team] && LoadNodRefFromFid<CPlugFileImg>(*custom[team]);
-        files[team] =
-            isPicture ? custom[team].Get() : CSystemEngine::s_Instance->GetDataFolder()->GetFidByPath(kUsual[team]);
-    }
-    colors->SetEmblems(files);
+    std::array<CSystemFid*, 3> pictures = {};
+    for (u32 team = 0; team < custom.size(); ++team)
+        if (custom[team] && LoadNodRefFromFid<CPlugFileImg>(*custom[team])) pictures[team] = custom[team].Get();
+    app.GameScene->SetTeamEmblems(pictures);
 }

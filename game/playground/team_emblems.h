@@ -3,11 +3,9 @@
 #include "core/nod_link.h"
 #include "system/fid.h"
 
-#include <optional>
-
 class CGameCtnApp;
 
-// Shows the emblems of the teams on the bases of the map. A team without an emblem gets the usual blue or red one.
+// Puts the emblems that the server has chosen for its teams on the bases and poles of the map.
 class CTeamEmblems {
 public:
     void Update(const CGameCtnApp& app); // each frame
@@ -16,5 +14,6 @@ private:
     using FFiles = std::array<CMwNodRef<CSystemFid>, 3>; // an emblem for no team, then one for each team
     static FFiles GetCustomEmblems(const CGameCtnApp& app);
 
-    std::optional<FFiles> m_ShownCustomEmblems; // null files for teams without an own emblem
+    CMwNodLink<CSceneMgrMapColoring> m_Colors; // shows m_ShownCustomEmblems; each map has a manager of its own
+    FFiles m_ShownCustomEmblems;               // null files for teams without an own emblem
 };

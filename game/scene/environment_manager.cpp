@@ -78,7 +78,10 @@ void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SScreenV
         const SScreenView* const entry = FindViewOfCamera(entries, *camera);
         const auto near = entry ? m_Heard.find(entry->FollowedMobilId) : m_Heard.end();
         const bool isNear = near != m_Heard.end();
-        camera->Listener->GetHmsListener().AudioEnvironment = isNear ? near->second->GetRoom() : nullptr;
+        const bool isInside = isNear && RoomInVehicle && entry->FirstPersonMobilId == entry->FollowedMobilId;
+        camera->Listener->GetHmsListener().AudioEnvironment = isInside ? RoomInVehicle.Get()
+                                                              : isNear ? near->second->GetRoom()
+                                                                       : nullptr;
         if (isNear) enclosure = std::max(enclosure, near->second->GetEnclosure());
     }
     const auto& sounds = audio.AudioSounds;

@@ -31,6 +31,9 @@ class CGameEnvironmentManager : public CMwNod {
     void Update(CGameScene& scene, std::span<const SScreenView> entries); // called each frame
     void ForgetHeardVehicles();                                           // forgets how vehicles have sounded until now
 
+    // How it sounds inside a vehicle of this map. Null: as outside.
+    CMwNodRef<CPlugAudioEnvironment> RoomInVehicle;
+
 private:
     const CMwNodRef<CGameCtnDecorationAudio> m_UsualAudio; // for decorations without sound settings of their own
     // the vehicles that are heard, by the ids of their mobils

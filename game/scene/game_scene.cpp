@@ -13,6 +13,7 @@
 #include "scene/pocs/listener.h"
 #include "scene/scene3d.h"
 #include "scene/scene_phy.h"
+#include "system/engine.h"
 
 #include <algorithm>
 
@@ -155,4 +156,17 @@ void CGameScene::UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* co
     auto& coloring = static_cast<CSceneMgrMapColoring&>(*Scene->CreateManager(kManager));
     coloring.Init(baseCount, capturableMobils);
     coloring.AssignHuesToBases();
+    if (!coloring.EmblemBitmap) SetTeamEmblems({});
+}
+
+void CGameScene::SetTeamEmblems(const std::array<CSystemFid*, 3>& files)
+{
+    constexpr const char16_t* kUsual[] = { u"Teams\\Emblem_Trelm.dds", u"Teams\\Emblem_Blue.dds",
+                                           u"Teams\\Emblem_Red.dds" };
+    auto* const coloring = GetManager<CSceneMgrMapColoring>();
+    if (!coloring) return;
+    std::array<CSystemFid*, 3> shown = files;
+    for (u32 team = 0; team < shown.size(); ++team)
+        if (!shown[team]) shown[team] = CSystemEngine::s_Instance->GetDataFolder()->GetFidByPath(kUsual[team]);
+    coloring->SetEmblems(shown);
 }

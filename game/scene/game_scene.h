@@ -43,6 +43,9 @@ class CGameScene : public CMwNod {
     void UpdateVisuals(std::span<const SScreenView> entries = {});
 
     void UpdateMapColoringBases(u32 baseCount, std::span<CSceneMobil* const> capturableMobils);
+    // Sets the emblems for the bases and poles of the map: one for no team, then one for each team. A null file stands
+    // for the usual emblem, which a map shows until this function is called.
+    void SetTeamEmblems(const std::array<CSystemFid*, 3>& files);
 
     CMwNodRef<CGameEnvironmentManager> EnvironmentManager;
     CMwNodLink<CGameHud3d> Hud3d;

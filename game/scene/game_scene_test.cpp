@@ -11,6 +11,7 @@
 #include "system/config/config.h"
 #include "tests/car_scene.h"
 #include "tests/character_model.h"
+#include "tests/installation.h"
 
 #include <gtest/gtest.h>
 
@@ -80,6 +81,7 @@ TEST(GameScene, WithoutSceneNothingHappens)
 
 TEST(GameScene, PolesStartWithoutATeamColour)
 {
+    const CInstallation emblems; // lacks the files of the emblems
     const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
     const CMwNodRef<CGameScene> game = new CGameScene;
     game->Setup(scene.Get(), {}, {});

@@ -166,9 +166,11 @@ void CGameCtnApp::CreateChallengeScene()
     stage.LoadChallengeDecals();
     stage.OffZoneMesh = BuildChallengeOffZone(*GameScene, *map, Resources.Get());
     SetUpMovingDecals(*scene, *map, stage);
-    if (!Game.IsDedicatedServer) // loads the vehicle's looks before somebody drives it
-        if (const auto vehicle = MobilFactory->GetVehicleObjectInfo(map->GetEffectiveVehicle()))
-            PreloadVisModels(MobilFactory->Looks, *vehicle);
+    if (!Game.IsDedicatedServer)
+        if (const auto vehicle = MobilFactory->GetVehicleOfMap(map)) {
+            PreloadVisModels(MobilFactory->Looks, *vehicle); // before somebody drives the vehicle
+            GameScene->EnvironmentManager->RoomInVehicle = vehicle->AudioEnvironmentInCar;
+        }
     ApplyStereoscopySettings();
     SetUpHorns(Game.Profile.Get());
     if (CAudioSound* const ambient = GetAmbientSound(*map)) {

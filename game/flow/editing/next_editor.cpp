@@ -36,8 +36,7 @@ using FEditor = CMwNodRef<CGameEditorModule>;
 static u8 GetMapFeatures(const CGameCtnApp& app)
 {
     using Editor = CGameCtnEditorCommon;
-    const CGameCtnChallenge* const map = app.GetChallenge();
-    const auto player = map ? app.MobilFactory->GetVehicleObjectInfo(map->GetEffectiveVehicle()) : nullptr;
+    const auto player = app.MobilFactory->GetVehicleOfMap(app.GetChallenge());
     const bool walks = player && player->PhyModel->IsKindOf(ClassIdOf<CMwRefBuffer>);
     return Editor::kOffZoneFeature | (walks ? Editor::kBodiesFeature : Editor::kTrafficFeature);
 }

@@ -17,6 +17,7 @@
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/game_stats.h"
+#include "game/replays/replay_record.h"
 #include "game/resources.h"
 #include "game/scores/player_scores.h"
 #include "game/scores/scores.h"
@@ -30,6 +31,7 @@
 #include "tests/pad.h"
 #include "tests/played_clip.h"
 #include "tests/short_race.h"
+#include "tests/shown_mode.h"
 #include "tests/title_game.h"
 
 #include <gtest/gtest.h>
@@ -357,15 +359,121 @@ TEST_F(LocalPlayers, DriveTheirOwnCarsOnASplitScreen)
     EXPECT_EQ(Game->Network->PlayerInfos.size(), 1u);
 }
 
+namespace {
+
+// A race for two, with a table of scores that shows names and times.
+struct LocalScores : LocalPlayers {
+    LocalScores()
+    {
+        const auto card = static_cast<CControlContainer*>(Member<CMwNod*>(Table, "CardModelPlayer"));
+        const auto score = CreateControl(ClassIdOf<CControlLabel>);
+        score->Id = CMwId("LabelScore");
+        card->AddControl(*score);
+        for (const auto& part : card->GetChilds()) part->SetSize({ 0.2f, 0.1f });
+        Frames(5); // finds the pad
+    }
+    void LetBobArrive(CPadRace& race)
+    {
+        Frames(20);
+        EXPECT_FALSE(Table.GetIsVisible());
+        Pad.SetButton(0, true);
+        const CMwNodRef<CGameCtnGhost> run = race.ReplayRecord->Ghosts[1];
+        ASSERT_TRUE(RunUntil([&] { return run->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown; })) << GetState();
+        Pad.SetButton(0, false);
+        Frames(5);
+        Shown = "Bob " + FormatScoreValue(run->Result.RaceTime, true) + " Ann ";
+    }
+    std::string Read()
+    {
+        std::string seen;
+        std::vector<CControlBase*> labels;
+        Table.CollectDescendantsOfClass(ClassIdOf<CControlLabel>, labels);
+        for (CControlBase* const label : labels)
+            if (!label->IsActuallyHidden()) seen += ToUtf8(static_cast<CControlLabel*>(label)->Label) + " ";
+        return seen;
+    }
+    void HoldTab(bool isHeld) { Key(SDL_SCANCODE_TAB, isHeld), Frames(3); }
+
+    const SPad Pad;
+    const CMwNodRef<CScene2d> Screen = SPlayedGame<>::MakeScreen();
+    CControlFrame& Root = static_cast<CControlFrame&>(*Screen->GetInterfaceRoot());
+    CControlContainer& Table = *FindNamed<CControlContainer>(&Root, "FrameScores");
+    std::string Shown; // what the table should show
+};
+
+} // namespace
+
+// Once Bob has arrived, the table of scores hangs where the players have chosen, until the race ends.
+TEST_F(LocalScores, HangWhereThePlayersHaveChosen)
+{
+    Game->SetResources(CMwNodRef<CGameResources>(new CGameResources).Get());
+    Game->Resources->RaceInterfaceFid.Fid = &Environment.Files->GetDataFolder()->AddFid(u"Race.Scene2d.Kvz");
+    Game->Resources->RaceInterfaceFid.Fid->AttachNod(*Screen);
+    Root.Box = { {}, { 1, 1, 0 } };
+    Root.IsBoxFromContent = false;
+    Table.Layout = new CControlLayout; // aligns the table in other games
+    const auto getPlace = [&] { return std::pair(Root.GetChildPlace(Root.FindIndex(&Table)), Table.Layout); };
+    const auto usualPlace = getPlace();
+    using enum CHmsZoneOverlay::EAdaptRatio;
+    const struct {
+        const char* Button;
+        SHmsNat2 Window;
+        CHmsZoneOverlay::EAdaptRatio AdaptRatio;
+        GmVec2 Corner; // of the screen and the table; x grows to the left
+    } cases[] = {
+        { "SplitScreen_ScoreLeft", { 640, 480 }, None, { 1, 1 } },
+        { "SplitScreen_ScoreRight", { 1600, 900 }, ReSizeX, { -16 / 9.f, 1 } },
+        { "SplitScreen_ScoreLeft", { 640, 480 }, ReSizeY, { 1, 0.75f } },
+    };
+    for (const auto& [button, window, adaptRatio, corner] : cases) {
+        SCOPED_TRACE(adaptRatio);
+        Viewport.Device.WindowSize = window;
+        Screen->GetZone()->AdaptRatio = adaptRatio;
+        Game->Menus->ShowPage(EMenuPage::SplitScreenControls);
+        WriteMember(*Game->Menus, button, true);
+        LetBobArrive(ShareScreen());
+        EXPECT_EQ(Read(), Shown);
+        const GmBoxAligned box = Table.ComputeBox().Transform(Table.GetLocation());
+        EXPECT_NEAR(corner.x > 0 ? box.Max().x : box.Min().x, corner.x, 1e-4f);
+        EXPECT_NEAR(box.Max().y, corner.y, 1e-4f);
+        HoldTab(true);
+        EXPECT_FALSE(Table.GetIsVisible()) << "the table may hide the road";
+        HoldTab(false);
+        EXPECT_TRUE(Table.GetIsVisible());
+        Key(SDL_SCANCODE_UP, true);
+        ASSERT_TRUE(IsInMenus()) << GetState();
+        Key(SDL_SCANCODE_UP, false);
+        EXPECT_EQ(getPlace(), usualPlace) << "for a race alone";
+    }
+}
+
+// A mode may let the players drive several rounds on one map, and the table would hide the road.
+TEST_F(LocalScores, AreShownOnDemandInAMode)
+{
+    OnCreate = [this] {
+        UseModeScript(*this, *Screen, "main() { RequestLoadMap(); while (!MatchEndRequested) yield; }");
+    };
+    Start(u"Ann");
+    Bob = CreatePlayerProfile(*Game, u"Bob");
+    LetBobArrive(ShareScreen());
+    EXPECT_FALSE(Table.GetIsVisible());
+    HoldTab(true);
+    EXPECT_EQ(Read(), Shown);
+    HoldTab(false);
+}
+
 TEST_F(LocalPlayers, GoOnToTheNextMapTogether)
 {
     const SPad pad;
     Frames(5);
+    Config->InputsCaptureKeyboard = true;
     ShareScreen();
+    EXPECT_TRUE(Window.IsKeyboardGrabbed);
     Game->Flow->Playlist = { Oasis, Bay }; // the maps that the players have marked
     Key(SDL_SCANCODE_UP, true);
     pad.SetButton(0, true);
     EXPECT_TRUE(RunUntil([&] {
+        if (!Game->CurrentPlayground) EXPECT_FALSE(Window.IsKeyboardGrabbed) << "while the next map loads";
         return IsIn(CGameSwitcher::EMode::Playground) && Game->GetChallenge() &&
                Game->GetChallenge()->MapName == u"Bay";
     })) << GetState();

@@ -17,6 +17,7 @@
 #include "game/map_editor/placement/placement.h"
 #include "game/map_editor/script/plugins.h"
 #include "game/map_editor/selection/outlines.h"
+#include "game/map_editor/tools/jump_paths.h"
 #include "game/map_editor/tools/property_labels.h"
 #include "game/menus/dialog_answers.h"
 #include "game/scene/stage/thumbnail.h"
@@ -199,9 +200,21 @@ void TakeMacroDecalsIconPicture(CGameCtnEditorCommon& editor)
 
 // The lines and sprites that show the special properties of blocks, while the user edits them.
 
+// Draws a line to the place to which a jump pad throws characters, and the way that they fly.
+static void DrawJump(CGameCtnEditorCommon& editor, const GmVec3& pad, const CPlugCharPhySpecialProperty& property,
+                     CPlugVisualIndexedLines& lines)
+{
+    constexpr GmVec4 kRed{ 1, 0, 0, 1 }, kGreen{ 0, 1, 0, 1 }, kMagenta{ 1, 0, 1, 1 };
+    lines.AddLineDir(pad, property.JumpPadDestinationOffset, kRed, 2);
+    if (!editor.JumpPaths) editor.JumpPaths = std::make_shared<CJumpPaths>(editor);
+    const auto& path = editor.JumpPaths->GetPath(property.JumpPadDestinationOffset, property.TrajectoryCurve);
+    for (size_t i = 1; i < path.size(); ++i)
+        lines.AddLine(pad + path[i - 1], pad + path[i], property.JumpPadFixedVel ? kGreen : kMagenta);
+}
+
 void DrawBlockProperties(CGameCtnEditorCommon& editor, const SEditorHelperDrawContext& context)
 {
-    constexpr GmVec4 kRed{ 1, 0, 0, 1 }, kYellow{ 1, 1, 0, 1 }, kPink{ 1, 0, 0.5f, 1 }, kMagenta{ 1, 0, 1, 1 };
+    constexpr GmVec4 kYellow{ 1, 1, 0, 1 }, kPink{ 1, 0, 0.5f, 1 }, kMagenta{ 1, 0, 1, 1 };
     if (editor.GetModes().Place != EPlaceMode::BlockProperty || !context.Scene || !editor.Challenge) return;
     if (!editor.PropertyLabels && editor.GameCamera) editor.PropertyLabels = std::make_shared<CPropertyLabels>(editor);
     if (editor.PropertyLabels) editor.PropertyLabels->Update();
@@ -214,7 +227,7 @@ void DrawBlockProperties(CGameCtnEditorCommon& editor, const SEditorHelperDrawCo
         const GmIso4 place = block->GetLocation(GetGrid(editor.Map).GetCellGeometry());
         switch (property->SpecialType) {
         case CPlugCharPhySpecialProperty::JumpPad:
-            context.Scene->Lines0->AddLineDir(place.Transl, property->JumpPadDestinationOffset, kRed, 2);
+            DrawJump(editor, place.Transl, *property, *context.Scene->Lines0);
             break;
         case CPlugCharPhySpecialProperty::SpeedUp:
             addSprite(place.Transl, kPink);

@@ -8,6 +8,10 @@
 #include "game/map_editor/selection/selection.h"
 #include "game/map_editor/tools/property_labels.h"
 #include "game/menus/dialogs.h"
+#include "plug/character/char_phy_model.h"
+#include "plug/character/char_phy_special_property.h"
+#include "plug/geometry/visuals/visual_indexed_lines.h"
+#include "scene/helpers/helper_drawer.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/fids.h"
@@ -104,6 +108,48 @@ TEST(MapPropertyLabels, TellTheOrderOfWaypoints)
     EXPECT_EQ(list(), (Texts{ "LinkedCheckpoint #2" }));
     stage.Editor->SetPlaceMode(EPlaceMode::Block);
     EXPECT_EQ(list(), Texts());
+}
+
+// The author of a map for characters sees how far and how high a jump pad throws the player.
+TEST(MapJumpPads, ShowThePathOfTheCharacter)
+{
+    SMapEditorFloor stage(CGameCtnEditorCommon::kOffZoneFeature);
+    const CMwNodRef<CMwRefBuffer> character = new CMwRefBuffer;
+    character->Add(new CPlugCharPhyModel);
+    CGameCtnBlock& block = *stage.Map->Grid->CreateBlock(*stage.Environment.House, { .Coord = { 1, 4, 1 } });
+    const CMwNodRef<CPlugCharPhySpecialProperty> pad = block.CharPhySpecialProperty = new CPlugCharPhySpecialProperty;
+    pad->JumpPadDestinationOffset = { 0, 5, 30 };
+    CSceneHelperDrawer drawer(2);
+    const auto draw = [&] { // the first two vertices are those of the straight line
+        const SSceneHelperDrawSet& set = drawer.TakeDrawSet();
+        stage.Editor->DrawHelpers({ 0, 0, set, set, &set });
+        return set.Lines0->GetVertexArray();
+    };
+    EXPECT_EQ(draw().size(), 0u);
+    stage.Editor->SetPlaceMode(EPlaceMode::BlockProperty);
+    EXPECT_EQ(draw().size(), 2u) << "cars do not fly";
+
+    stage.Editor->SetPlaceMode(EPlaceMode::Block);
+    stage.Car->PhyModel = character.Get();
+    stage.Editor->SetPlaceMode(EPlaceMode::BlockProperty);
+    float lastTop = 0;
+    for (const auto& [curve, isFixed] : { std::pair(0.1f, false), { 0.5f, true }, { 0.9f, false } }) {
+        SCOPED_TRACE(curve);
+        pad->TrajectoryCurve = curve;
+        pad->JumpPadFixedVel = isFixed;
+        const auto lines = draw();
+        ASSERT_GT(lines.size(), 20u);
+        const GmVec3 start = lines[0].Pos, target = lines[1].Pos;
+        EXPECT_EQ(lines[2].Pos, start);
+        EXPECT_LT(Length(lines.back().Pos - target), 1.5f);
+        float top = 0;
+        for (const SPlugVisual3DVertex& vertex : lines.subspan(2)) {
+            top = std::max(top, vertex.Pos.y - start.y);
+            EXPECT_EQ(vertex.Color, isFixed ? GmVec4(0, 1, 0, 1) : GmVec4(1, 0, 1, 1));
+        }
+        EXPECT_GT(top, lastTop + 4);
+        lastTop = top;
+    }
 }
 
 // At the end of a change of the ground, ordinary blocks (EBlockKind::Classic) that it removed come back where they fit,

@@ -298,16 +298,15 @@ TEST(ScreenPlaces, FollowTheWayTheScreenIsDivided)
     using enum EScorePosition;
     const struct {
         SPlayScreens Screens;
-        EScorePosition Score;
         std::vector<GmVec2> Places;
         GmVec2 Size, ScorePlace;
     } cases[] = {
-        { { 2, false }, Left, { { 1, 0.5f }, { 0, 0.5f } }, { 1, 1 }, { 1, 0.5f } },
-        { { 2, true }, Right, { { 1, 0.5f }, { 1, 0 } }, { 2, 0.5f }, { -1, 0.5f } },
-        { { 3 }, Middle, { { 1, 0.5f }, { 1, 0 }, { 0, 0.5f }, { 0, 0 } }, { 1, 0.5f }, { 0, 0.5f } },
+        { { 2, false, Left }, { { 1, 0.5f }, { 0, 0.5f } }, { 1, 1 }, { 1, 0.5f } },
+        { { 2, true, Right }, { { 1, 0.5f }, { 1, 0 } }, { 2, 0.5f }, { -1, 0.5f } },
+        { { 3, false, Middle }, { { 1, 0.5f }, { 1, 0 }, { 0, 0.5f }, { 0, 0 } }, { 1, 0.5f }, { 0, 0.5f } },
     };
-    for (const auto& [screens, score, expected, size, scorePlace] : cases) {
-        const SPreviewPlaces places = PlaceScreensInPreview({ 2, 1 }, screens, score);
+    for (const auto& [screens, expected, size, scorePlace] : cases) {
+        const SPreviewPlaces places = PlaceScreensInPreview({ 2, 1 }, screens);
         EXPECT_EQ(places.Screens, expected);
         EXPECT_EQ(places.ScreenSize, size);
         EXPECT_EQ(places.Score, scorePlace);

@@ -2,8 +2,6 @@
 
 #include "game/players/play_screens.h"
 
-enum class EScorePosition : u32 { Left, Middle, Right };
-
 // Where things lie in a small picture that shows how several players share the screen. x grows to the left, y to the
 // top.
 struct SPreviewPlaces {
@@ -14,4 +12,4 @@ struct SPreviewPlaces {
     // score stays inside the picture.
     GmVec2 Score;
 };
-SPreviewPlaces PlaceScreensInPreview(GmVec2 size, SPlayScreens layout, EScorePosition score);
+SPreviewPlaces PlaceScreensInPreview(GmVec2 size, SPlayScreens layout);

@@ -114,7 +114,7 @@ void CSplitScreenPages::ShowForm(EForm form)
     const bool isCompetition = form == EForm::Competition;
     if (isCompetition) {
         m_Mode = EMode::Competition;
-        m_ScorePosition = EScorePosition::Right;
+        m_ScreenLayout.Score = EScorePosition::Right;
     }
     if (form != EForm::Players) {
         if (m_ScreenLayout.Count < 2) SetScreenCount(2);
@@ -211,7 +211,7 @@ template <u32 Count> void CSplitScreenPages::ChooseCount(bool)
 
 template <EScorePosition Position> void CSplitScreenPages::ChooseScoreAt(bool)
 {
-    m_ScorePosition = Position;
+    m_ScreenLayout.Score = Position;
     SplitScreen_Layout();
 }
 

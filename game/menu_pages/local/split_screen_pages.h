@@ -48,7 +48,7 @@ private:
     // For buttons that each stand for one value. A press chooses that value, even if it was chosen already.
     template <u32 Count> bool IsCount() const { return m_ScreenLayout.Count == Count; }
     template <u32 Count> void ChooseCount(bool);
-    template <EScorePosition Position> bool IsScoreAt() const { return m_ScorePosition == Position; }
+    template <EScorePosition Position> bool IsScoreAt() const { return m_ScreenLayout.Score == Position; }
     template <EScorePosition Position> void ChooseScoreAt(bool);
     template <bool AreStacked> bool IsStacked() const { return m_ScreenLayout.AreStacked == AreStacked; }
     template <bool AreStacked> void ChooseStacked(bool);
@@ -66,7 +66,6 @@ private:
     EMode m_Mode = EMode::None;
     EForm m_Form = EForm::Controls;
     SPlayScreens m_ScreenLayout{ 2, true };
-    EScorePosition m_ScorePosition = EScorePosition::Right;
     u32 MenuSplitScreenMode_TeamTime = 240000, MenuSplitScreenMode_PartyTime = 240000; // ms
     u32 MenuSplitScreenMode_CompetitionPoints = 30;
     FSeats m_Seats = FSeats(2);

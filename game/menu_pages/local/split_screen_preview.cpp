@@ -12,7 +12,7 @@
 
 #include <algorithm>
 
-SPreviewPlaces PlaceScreensInPreview(GmVec2 size, SPlayScreens layout, EScorePosition score)
+SPreviewPlaces PlaceScreensInPreview(GmVec2 size, SPlayScreens layout)
 {
     const GmVec2 half = size * 0.5f;
     layout.Count = std::max(layout.Count, 2u); // the preview shows two screens or more
@@ -21,7 +21,7 @@ SPreviewPlaces PlaceScreensInPreview(GmVec2 size, SPlayScreens layout, EScorePos
         places.Screens.push_back({ rect.XMax * half.x, rect.YMax * half.y });
         places.ScreenSize = { rect.GetSize().x * half.x, rect.GetSize().y * half.y };
     }
-    places.Score = { (1 - float(score)) * half.x, half.y };
+    places.Score = { (1 - float(layout.Score)) * half.x, half.y };
     return places;
 }
 
@@ -110,7 +110,7 @@ void CSplitScreenPages::SplitScreen_Layout()
     // If two screens lie one above the other, the score cannot stand in the middle, because both screens reach across
     // it. The score then moves to the left.
     const bool isMiddleTaken = m_ScreenLayout.Count == 2 && m_ScreenLayout.AreStacked;
-    if (isMiddleTaken && m_ScorePosition == EScorePosition::Middle) m_ScorePosition = EScorePosition::Left;
+    if (isMiddleTaken && m_ScreenLayout.Score == EScorePosition::Middle) m_ScreenLayout.Score = EScorePosition::Left;
     for (CGameControlGridCard* const grid : FindSeatGrids()) SetControlVisible(grid, false);
     SetControlVisible(FindControlByName(frame, "LabelKeyboardWarning"),
                       Menus.Part<CSplitScreenInputDevices>().CountKeyboards(m_ScreenLayout.Count) >= 2);
@@ -118,7 +118,7 @@ void CSplitScreenPages::SplitScreen_Layout()
     CControlContainer* const screens = FindNamed<CControlContainer>(frame, "FrameScreens");
     const CControlBase* const area = FindControlByName(screens, "QuadBgScreens");
     if (!area) return;
-    const SPreviewPlaces places = PlaceScreensInPreview(area->GetSize(), m_ScreenLayout, m_ScorePosition);
+    const SPreviewPlaces places = PlaceScreensInPreview(area->GetSize(), m_ScreenLayout);
     const GmVec2 size = places.ScreenSize;
     for (u32 i = 0; i < places.Screens.size(); ++i) {
         const GmVec2 place = places.Screens[i];
@@ -129,6 +129,6 @@ void CSplitScreenPages::SplitScreen_Layout()
     }
     CControlBase* const score =
         AddPreviewControl(*screens, { "Quad", "QuadActiveStyle", places.Score, size * 0.1f, 0.1f });
-    score->AlignHorizontal = EAlignHorizontal(m_ScorePosition);
+    score->AlignHorizontal = EAlignHorizontal(m_ScreenLayout.Score);
     RefreshControl(screens);
 }
