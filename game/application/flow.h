@@ -141,6 +141,9 @@ public:
     };
     virtual CMwRoutineOf<u32> DialogViewReplay(); // returns an EReplayAction for the current replay
     virtual CMwRoutineOf<u32> DialogReplayLoaded();
+    // Downloads the replay of a player's online record on a map, and adds it to the downloaded replays. Does nothing
+    // if the game has no master server.
+    CMwRoutine FetchReplay(CMwId map, CFastString login);
     virtual CMwRoutine ValidateReplay(CMwNodRef<CGameCtnReplayRecord>) { return {}; }
     // asks how to make videos of replays; returns false if none shall be made
     virtual CMwRoutineOf<bool> AskShootParams();

@@ -19,7 +19,6 @@
 #include "game/dialogs/player/horn.h"
 #include "game/flow/account/account.h"
 #include "game/flow/account/friends.h"
-#include "game/flow/downloads/get_replay.h"
 #include "game/flow/editing/next_editor.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/replays.h"
@@ -167,9 +166,8 @@ static FNext TryCampaignRequest(CGameCtnApp& app)
 // Downloads the replay of a record that the player has chosen in the list of a map's records.
 static FNext FetchReplay(CGameCtnApp& app)
 {
-    const CMwNodRef<CGameDownloads> downloads = GetDownloads(app);
     const CGameCtnChallengeInfo* const map = app.Menus->SelectedChallengeInfo.Get();
-    if (downloads && map) co_await LaunchGetReplayRequest(downloads, map->MapIdent.Id, app.Menus->SelectedName);
+    if (map) co_await app.Flow->FetchReplay(map->MapIdent.Id, app.Menus->SelectedName);
     co_return EMenuNext::MainMenu;
 }
 

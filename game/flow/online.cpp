@@ -94,7 +94,10 @@ static void RememberLogin(CGameCtnApp& app, const CGameMasterServer& server)
         account.IsQueueRequired = !waitingTime || waitingTime->Value != 0;
         account.LastUsedMSAddress = server.ServerAddr;
         account.LastUsedMSPath = server.ServerPath;
-        if (account.OnlineLogin != server.GetLogin()) ForgetOnlineCopies(*profile);
+        if (account.OnlineLogin != server.GetLogin()) {
+            ForgetOnlineCopies(*profile);
+            account.LadderResults.clear(); // the player of the former account has won these matches
+        }
         account.SetAccount(server.GetLogin());
         SetLateLettersAside(*profile);
         RestoreMessages(*profile);

@@ -241,7 +241,8 @@ void CGameCtnNetwork::OnRoundEnded()
     const CGameCtnChallenge* const map = MapFile->Map.Get();
     if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;
     const u32 seconds = (CMwCmdBufferCore::s_Instance->Timer.NowMs - m_RoundStart) / 1000;
-    profile->GameStats->Add({ map->Identifier, map->MapName, { .Times = { .InNetwork = seconds } } });
+    profile->GameStats->Add(
+        { map->Identifier, map->MapName, { .Times = { .InNetwork = seconds, .InNetworkScript = seconds } } });
     profile->GameStats->MergeAddedStatsAndRefresh();
     // Saves the profile at once, because the program may end at any time. What a mode keeps for all players is saved,
     // too.

@@ -318,6 +318,20 @@ static void ApplySettings(CGameCtnApp& app, CGamePlayerProfile& profile)
 
 // The current profile.
 
+// The master server tells the player's points, but not how many matches the player has won or lost. The profile keeps
+// the results of these matches.
+static void CountLadderMatches(SPlayerLadderInfo& ladder,
+                               std::span<const CGamePlayerProfileChunk_AccountSettings::SLadderResult> matches)
+{
+    ladder.LadderWins = ladder.LadderDraws = ladder.LadderLosses = 0;
+    for (const auto& match : matches) {
+        ladder.LadderLastPoints = match.Change;
+        ladder.LadderWins += match.Wins;
+        ladder.LadderDraws += match.Draws;
+        ladder.LadderLosses += match.Losses;
+    }
+}
+
 // Gives `player`, the local player, the login, name, skins and other data of the profile. If the login changes, the
 // data that only the master server knows is requested again.
 static void ShowAsLocalPlayer(const CGameCtnApp& app, CGamePlayerInfo& player, CGamePlayerProfile& profile)
@@ -331,6 +345,7 @@ static void ShowAsLocalPlayer(const CGameCtnApp& app, CGamePlayerInfo& player, C
         if (server) server->RequestLiveUpdate({ .EvenIfSignedOut = true, .IsImmediate = true });
     }
     if (server && !server->IsConnected) server->SetLogin(login);
+    CountLadderMatches(player.Ladder, profile.EnsureAccountSettings().LadderResults);
     player.FillFromProfile(profile);
     player.Changed = true;
 }

@@ -22,6 +22,7 @@
 #include "platform/files.h"
 #include "script/traits/containers.h"
 #include "tests/application.h"
+#include "tests/fixtures.h"
 #include "tests/full_disk.h"
 #include "tests/members.h"
 #include "tests/menus.h"
@@ -393,6 +394,29 @@ TEST_F(Profiles, CurrentProfileSetsThePlayersNameAndSkins)
     set->Parent->RemoveDevice({});
     ResetInputBindings(*App, "PlaygroundCommon", true);
     EXPECT_TRUE(set->Parent->HasDevice(keyboard->InstanceId));
+}
+
+// The profile keeps the results of ladder matches. So after a restart, the player's card still shows how many matches
+// the player has won.
+TEST_F(Profiles, LadderMatchesStillCountAfterARestart)
+{
+    const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
+    App->Game.LocalPlayer = player.Get();
+    const auto ann = Create(u"Ann"), bob = Create(u"Bob");
+    for (const float change : { 7.f, 12.5f }) ann->AccountSettings->LadderResults.push_back({ {}, change, 1, 0, 0 });
+    ann->AccountSettings->LadderResults.push_back({ {}, -3, 0, 0, 1 });
+    ASSERT_TRUE(SavePlayerProfile(*ann));
+    LoadPlayerProfiles(*App);
+    const auto look = [&](const char* name) {
+        SetCurrentProfile(*App, FindPlayerProfile(*App, name));
+        CFastString seen;
+        for (const char* const member : { "StrLadderWins", "StrLadderLosses", "StrLadderLastPoints", "StrLadderScore" })
+            seen += Member<CFastString>(*player, member) + ' ';
+        return seen;
+    };
+    EXPECT_EQ(look("ann"), "2 1 -3.00 0.00 ");
+    EXPECT_EQ(look("bob"), "0 0 0.00 0.00 ");
+    EXPECT_EQ(look("ann"), "2 1 -3.00 0.00 ");
 }
 
 TEST_F(Profiles, ScoresOfAllProfilesAreListedForTheMap)

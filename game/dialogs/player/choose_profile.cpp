@@ -87,6 +87,7 @@ void CProfileDialogs::OnCardCreated(CControlBase* card)
 {
     auto* const profile = NodAs<CGameControlCardProfile>(card);
     if (!profile) return;
+    profile->ChooseCallback = { *this, &CProfileDialogs::DialogChooseProfile_OnSelect };
     profile->RemoveCallback = { *this, &CProfileDialogs::OnRemove };
     profile->ConnectCallback = { *this, &CProfileDialogs::OnTakeOtherAccount };
 }

@@ -10,6 +10,7 @@
 #include "game/dialogs/card_leagues.h"
 #include "game/dialogs/player/zone_grid.h"
 #include "game/map/lists/challenge_info.h"
+#include "game/menus/in_game/in_game_answers.h"
 #include "game/menus/list_rows.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
@@ -127,10 +128,13 @@ void CMapRankings::RankingsGrid_Fill()
     const auto scores = listed.Scores;
     const size_t room = grid ? grid->GetItemsPerPage() : list ? list->GetPageSize() : 0;
     const FRows rows = BuildRankingRows(scores, own, !map || map->IsRaceMapType(), room);
-    if (grid)
+    if (grid) {
+        // Without a callback, rows cannot be clicked. The master server only has the replays of its own records.
+        const bool haveReplays = !m_Question.ShowsCustomServerRankings && !listed.AreLocal;
+        grid->SetSelectCallback(haveReplays ? CMwNodCall<>(*this, &CMapRankings::FetchReplayOfRow) : CMwNodCall<>());
         grid->Setup(CGameControlGrid::kLocalItems,
                     MakeCardManager([](CMwNod*) -> CFastString { return "Ranking"; }).Get(), rows);
-    else if (list) {
+    } else if (list) {
         list->SetListCards(u32(rows.size()), [list, rows](u32 index) {
             const CMwNodRef<CSceneMobil> row = list->CardsModels.empty() ? nullptr : list->CardsModels[0]->Duplicate();
             const CMwNodRef<CControlBase> card = static_cast<CControlBase*>(row.Get());
@@ -146,6 +150,20 @@ void CMapRankings::RankingsGrid_Fill()
     }
     SetControlVisible(FindControlByName(frame, "LabelNotAvailable"), scores.empty());
     SetControlVisible(FindControlByName(frame, "LabelInfo"), !scores.empty() && !m_Question.ShowsCustomServerRankings);
+}
+
+// Leaves the rankings to download the replay of the player whose row was clicked.
+void CMapRankings::FetchReplayOfRow()
+{
+    const CMwNod* const row = GetFocusedNod(FindNamed<CGameControlGridCard>(m_Frame.Get(), "GridRankings"));
+    if (!row) return;
+    Menus.SelectedName = static_cast<const CControlListItem*>(row)->Str2;
+    if (m_Frame.Get() == GetFrame()) {
+        Clean();
+        return Menus.AnswerAndClose(kInGameFetchReplay);
+    }
+    Menus.SelectedChallengeInfo = m_Question.Map;
+    Menus.MenuResult = EMenuResult::FetchReplay;
 }
 
 void CMapRankings::SetupRankingsGrid(CControlBase* frame, SQuestion question)

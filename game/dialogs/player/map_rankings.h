@@ -31,6 +31,7 @@ class CMapRankings : public CGameMenusPart {
 private:
     void DialogChallengeRankings_OnOk();
     void OnZoneChosen() { RankingsGrid_Fill(); }
+    void FetchReplayOfRow();
     void RankingsGrid_Fill();
     CGameMenuFrame* GetFrame() const { return Menus.FindDialog("FrameDialogChallengeRankings"); }
 

@@ -26,7 +26,7 @@ struct PlayerDialogs : testing::Test, SOnlineMenus {
     PlayerDialogs()
     {
         AddCardType("Profile", ClassIdOf<CGameControlCardProfile>,
-                    { "ButtonSelection", "ButtonRemove", "ButtonConnect" });
+                    { "ButtonSelection", "ButtonChooseProfile", "ButtonRemove", "ButtonConnect" });
         AddCardType("Avatar", ClassIdOf<CGameControlCardGeneric>, { "ButtonSelection" });
         Menus->Dialogs = NewMenu(R"(FrameDialogChooseProfile: Button ButtonAddProfile, Button ButtonCancel
             FrameDialogCreateProfile: Button ButtonOk, Button ButtonCancel, Button ButtonAvatar, Label LabelAvatar
@@ -63,6 +63,7 @@ TEST_F(PlayerDialogs, ProfileCardsSelectDeleteOrReconnectAProfile)
         const char16_t* Refusal = nullptr; // the message if the caller does not allow the action
     } cases[] = {
         { "ButtonSelection", nullptr, SAnswer::Select },
+        { "ButtonChooseProfile", nullptr, SAnswer::Select },
         { "ButtonRemove", "ButtonYes", SAnswer::Delete, u"You cannot remove a profile from here." },
         { "ButtonConnect", "ButtonYes", SAnswer::TakeOtherAccount, u"You cannot reconnect a profile from here." },
     };

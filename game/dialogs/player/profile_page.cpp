@@ -2,6 +2,7 @@
 
 #include "game/application/ctn_app.h"
 #include "game/application/profiles/profiles.h"
+#include "game/cards/kinds/league.h"
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/player/link_label.h"
 #include "game/dialogs/player/official_tags.h"
@@ -119,9 +120,20 @@ void CProfilePage::MenuProfile_OnChangeZone()
 void CProfilePage::MenuProfile_OnGroupSelected()
 {
     CMwNod* const group = GetFocusedNod(FindNamed<CGameControlGridCard>(Menus.FindPage("FrameProfile2"), "GridGroups"));
+    ManageGroup(static_cast<CGameLeague*>(group));
+}
+
+void CProfilePage::ManageGroup(CGameLeague* group)
+{
     if (!group) return;
-    Menu_GroupToManage = static_cast<CGameLeague*>(group);
+    Menu_GroupToManage = group;
     Menus.MenuResult = EMenuResult::ManageGroup;
+}
+
+void CProfilePage::OnGroupCardCreated(CControlBase* card)
+{
+    if (auto* const group = NodAs<CGameControlCardLeague>(card))
+        group->UnsubscribeCallback = { *this, &CProfilePage::ManageGroup };
 }
 
 // What the page shows.
@@ -179,9 +191,10 @@ void CProfilePage::ShowGroups(CGameMenuFrame* frame, bool isOnline)
     if (GetServer()->FindNamedUrl("ManageGroups"))
         ShowLinkLabel(frame, "LabelManageGroups", "ManageGroups", u"Manage groups online");
     if (auto* const grid = FindNamed<CGameControlGridCard>(frame, "GridGroups")) {
+        const auto cards = MakeCardManager([](CMwNod*) -> CFastString { return "Group"; });
+        cards->CardCreatedCallback = { *this, &CProfilePage::OnGroupCardCreated };
         grid->SetSelectCallback({ *this, &CProfilePage::MenuProfile_OnGroupSelected });
-        grid->Setup(CGameControlGrid::kLocalItems,
-                    MakeCardManager([](CMwNod*) -> CFastString { return "Group"; }).Get(), groups);
+        grid->Setup(CGameControlGrid::kLocalItems, cards.Get(), groups);
     }
 }
 

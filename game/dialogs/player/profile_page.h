@@ -33,6 +33,8 @@ private:
     void MenuProfile_Launch();
     void ShowInGamePlayerPage();
     void MenuProfile_OnGroupSelected();
+    void ManageGroup(CGameLeague* group);
+    void OnGroupCardCreated(CControlBase* card);
     void MenuProfile_OnChangeZone();
     void MenuProfile_OnReceiveNews();
     void MenuProfile_OnCheckModifications();

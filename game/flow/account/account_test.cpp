@@ -494,8 +494,8 @@ TEST_F(SignIn, DialogsAddABuddyAGroupAndAZone)
         FrameDialogAddGroup: Button ButtonOk
         FrameDialogChooseSubscriptionLeague: Button ButtonCancel)");
     for (const char* type : { "Group", "League" })
-        AddCardType(type, ClassIdOf<CGameControlCardLeague>, { "ButtonSelection" });
-    const CGameControlGridCard& groups = AddGrid(Menus->FindPage("FrameProfile2"), "GridGroups");
+        AddCardType(type, ClassIdOf<CGameControlCardLeague>, { "ButtonSelection", "ButtonUnsubscribe" });
+    CGameControlGridCard& groups = AddGrid(Menus->FindPage("FrameProfile2"), "GridGroups");
     CGameControlGridCard& zones = AddGrid(Menus->FindDialog("FrameDialogChooseSubscriptionLeague"), "GridCards");
     Offer("<i><n>Buddies</n><v>1</v></i><i><n>Groups</n><v>1</v></i>");
     Server.Answers["AddBuddy"] = "<c/>";
@@ -522,6 +522,8 @@ TEST_F(SignIn, DialogsAddABuddyAGroupAndAZone)
     });
     Menus->RunAction("MenuProfile_Launch");
     EXPECT_EQ(groups.GetItemCount(), 1u);
+    PressOnCard(groups, 0, "ButtonUnsubscribe");
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::ManageGroup);
     run(EMenuResult::ChooseZone, "FrameDialogChooseSubscriptionLeague", [&] { PressOnCard(zones, 1); });
     const CMwNodRef<CGameLeague> zone = Menus->Part<CProfilePage>().OnlineAccount_NewLeague;
     ASSERT_TRUE(zone);

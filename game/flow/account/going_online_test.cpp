@@ -220,7 +220,11 @@ TEST_F(GoesOnline, MasterServerDataOverridesUploadedSettings)
     former->SetNickName(u"Former");
     former->OnlineQuenzars = 900;
     former->FindOrAddBuddy("removed");
+    former->LadderResults.push_back({ {}, 7, 1, 0, 0 });
+    const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
+    App->Game.LocalPlayer = player.Get();
     LogIn("<c><l>bob</l><s>S1</s><nv><i><n>OnlineProfileChunks</n><v>1</v></i></nv></c>");
+    ApplyCurrentProfile(*App); // as the game does between signing in and asking for the online profile
     Settings.IsSynchronizedFromMS = false;
     Server.Answers["GetOnlineProfile"] =
         "<c><nn>Now</nn><rc>2</rc><money>7</money><b><i><l>eve</l></i></b><up>20200101000000</up><k>" +
@@ -234,6 +238,7 @@ TEST_F(GoesOnline, MasterServerDataOverridesUploadedSettings)
     EXPECT_EQ(Settings.OnlineRemainingNickNamesChangesCount, 2);
     ASSERT_EQ(Settings.GetBuddies().size(), 1u);
     EXPECT_EQ(Settings.GetBuddies()[0]->Login, "eve");
+    EXPECT_EQ(player->Ladder.LadderWins, 1u) << "only this copy knows the matches";
 }
 
 // The player signs in with another account. The online data of this account must not be overwritten with the data of
@@ -251,6 +256,7 @@ TEST_F(GoesOnline, DoesNotOverwriteTheDataOfAnotherAccount)
     Server.Answers["UpdateOnlineProfile"] =
         "<c><k><i><c>" + std::to_string(settings.GetClassId()) + "</c><t>9</t></i></k></c>";
     logIn("bob", "<nn>Bob</nn><rc>1</rc><up>20200101000000</up>");
+    Settings.LadderResults.resize(5);
     RemoveAccountFromProfile(*Profile);
     Run(DisconnectFromInternet(*App));
     EXPECT_EQ(settings.TimeStamp, 9u);
@@ -263,6 +269,7 @@ TEST_F(GoesOnline, DoesNotOverwriteTheDataOfAnotherAccount)
     logIn("eve", "<nn>Eve</nn><rc>1</rc><up>20190101000000</up><k>" + PutOnline(Server, *other, 5) + "</k>");
     EXPECT_EQ(Profile->Get<CGamePlayerProfileChunk_GameSettings>()->ServerName, u"Eve's");
     EXPECT_EQ(Settings.NickName, u"Eve");
+    EXPECT_TRUE(Settings.LadderResults.empty()) << "Eve has not won the matches of Bob";
     EXPECT_EQ(TakeMessages(), std::vector<std::string>()) << "the player has changed nothing";
 }
 

@@ -118,7 +118,7 @@ TEST_F(FlowDownloads, TheGhostOfARecordBecomesAReplay)
     Client->IsConnected = true;
 
     Run(LaunchGetReplayRequest(Downloads, CMwId::FromUniqueName("uid"), "ann"));
-    EXPECT_TRUE(Messages.empty()) << "nobody has its map";
+    EXPECT_EQ(Messages, std::vector<std::string>{ "Could not load the replay." }) << "nobody has its map";
     MapInfoCache().GetOrCreateForFid(*WriteMap("Maps\\Here.Map.Kvz", u"Here"));
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     title->Id = CMwId("Racing");

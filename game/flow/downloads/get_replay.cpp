@@ -1,6 +1,7 @@
 #include "game/flow/downloads/get_replay.h"
 
 #include "game/application/ctn_app.h"
+#include "game/application/flow.h"
 #include "game/application/replays.h"
 #include "game/application/translated.h"
 #include "game/flow/downloads/install.h"
@@ -10,6 +11,7 @@
 #include "game/online/downloaded_data.h"
 #include "game/online/master_server.h"
 #include "game/replays/replay_record.h"
+#include "game/session/ctn_network.h"
 #include "system/archive_nod.h"
 
 using FFiles = std::vector<SDownloadedData>;
@@ -80,9 +82,16 @@ CMwRoutine LaunchGetReplayRequest(CMwNodRef<CGameDownloads> downloads, CMwId map
         }
         fetched = co_await std::move(fetching);
     }
+    if (fetched.Fault.empty() && fetched.Replays.empty()) fetched.Fault = Translated(u"Could not load the replay.");
     if (!fetched.Fault.empty()) co_await ShowMessage(dialogs, fetched.Fault);
     for (const auto& replay : fetched.Replays)
         if (co_await InstallDownloadedReplay(app, replay))
             co_await ShowMessage(dialogs, Translated(u"A new replay was successfully downloaded.\nYou can race against "
                                                      u"it\nor view it with the replay editor"));
+}
+
+CMwRoutine CGameFlow::FetchReplay(CMwId map, CFastString login)
+{
+    if (const CMwNodRef<CGameDownloads> downloads = GetDownloads(App))
+        co_await LaunchGetReplayRequest(downloads, map, std::move(login));
 }

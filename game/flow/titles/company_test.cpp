@@ -2296,6 +2296,11 @@ void HostVelkan(u16 port, int first, int second)
     map->Collection->CollectionPackMask.First = PackMaskFromName("Velkan")[0];
     CSystemArchiveNod::SaveNodToFile(u"Maps\\Bay.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder());
     map->Collection = nullptr;
+    // The server also gets a map of an environment that the title lacks, and passes over this map.
+    map->MapName = u"Dune";
+    map->Identifier.Collection = map->DecorationIdentifier.Collection = FindCollectionIdByName("Pellard");
+    map->CreateUid();
+    CSystemArchiveNod::SaveNodToFile(u"Maps\\Dune.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder());
     CProgramSync pace(first), last(second);
     game.OpenTitle();
     game.MakeServer(pace);

@@ -3,11 +3,13 @@
 #include "control/label.h"
 #include "control/lookup.h"
 #include "core/log.h"
+#include "core/scoped_value.h"
 #include "core/text/format.h"
 #include "game/application/maps/light_maps.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/map_start.h"
 #include "game/application/translated.h"
+#include "game/cameras/game_camera.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/titles/known_titles.h"
 #include "game/flow/titles/load.h"
@@ -17,10 +19,15 @@
 #include "game/menus/dialog_answers.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
+#include "game/scene/stage/thumbnail.h"
 #include "game/session/downloads/updater_list.h"
 #include "hms/lightmap/cache/container.h"
 #include "hms/lightmap/light_map.h"
+#include "hms/view/viewport.h"
+#include "platform/files.h"
 #include "plug/container/file_zip.h"
+#include "scene/pocs/camera.h"
+#include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
 
@@ -58,6 +65,7 @@ private:
     // Returns the file with the light map of a map, and computes the light first if needed. If there is no light map in
     // the end, adds a line to the report and returns null.
     CMwRoutineOf<CMwNodRef<CSystemFid>> Light(CSystemFid& file);
+    void UpdateMapFile(CSystemFid& file, CGameCtnChallenge& map, CHmsLightMap& lightMap);
     CMwRoutineOf<CFastStringInt> Compute();      // returns the reason if the computation fails
     CMwRoutine Pause(const CFastStringInt& map); // lets the user cancel before the next map
     void Report(const CSystemFid& file, std::u16string_view what);
@@ -141,8 +149,28 @@ CMwRoutine CShadowRun::Pause(const CFastStringInt& map)
     m_IsStopped |= answer != EDialogAnswer::None;
 }
 
+// Saves the current map if the small light map in its file is outdated, or if it gets a new picture.
+void CShadowRun::UpdateMapFile(CSystemFid& file, CGameCtnChallenge& map, CHmsLightMap& lightMap)
+{
+    const auto hasLight = [&] { return lightMap.IsSmallCacheValid(true, m_Accepted); };
+    const bool hadLight = hasLight();
+    if (!hadLight) lightMap.BuildSmallCache();
+    const bool hasPicture = Has("/thumbnail") && m_App.GameCamera &&
+                            RenderChallengeThumbnail(*m_App.GameCamera->SceneCamera, map, m_App.Viewport.Get());
+    if (hasLight() == hadLight && !hasPicture) return;
+    if (file.HasBytesElsewhere()) return Report(file, u"Challenge uses virtual fid !! (in a zip ?)");
+    const CFastStringInt path = file.GetFullFileName();
+    const bool wasReadOnly = GetReadOnlyAttribute(path); // saving a file of the user removes this attribute
+    const SResult saved = CSystemArchiveNod::SaveNodToFid(file, map, kSaveCompressed | kSaveWithoutEditorData);
+    if (wasReadOnly) SetReadOnly(path, true);
+    if (!saved) Report(file, u"LightMap small update inside challenge failed !! " + saved.Why);
+}
+
 CMwRoutineOf<CMwNodRef<CSystemFid>> CShadowRun::Light(CSystemFid& file)
 {
+    // With `IsEditorSimple`, a map of the simple editor keeps its stock of blocks when it is loaded. Without it, the
+    // map would then lose the stock in its file, too.
+    const CScopedValue keepsStock(m_App.IsEditorSimple, true);
     const SLoadedChallenge loaded = LoadChallengeQuietly(m_App, &file);
     if (!loaded.Map) {
         Report(file, loaded.ErrorOrMissingContent);
@@ -165,6 +193,7 @@ CMwRoutineOf<CMwNodRef<CSystemFid>> CShadowRun::Light(CSystemFid& file)
     CMwNodRef<CSystemFid> stored;
     if (isLit) stored = CHmsLightMapContainer::FindInCacheOrTitle(*m_App.CacheFolder, lightMap->MapKey);
     if (!stored) Report(file, error);
+    if (isLit && !m_IsStopped && loaded.ErrorOrMissingContent.empty()) UpdateMapFile(file, *map, *lightMap);
     m_App.UnloadChallenge();
     co_return stored;
 }

@@ -15,12 +15,14 @@
 #include "game/menus/system_overlay.h"
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/interface_settings.h"
+#include "game/replays/replay_record.h"
 #include "game/resources.h"
 #include "game/scores/scores.h"
 #include "game/skinned_nod.h"
 #include "plug/file/file_img.h"
 #include "system/crypto/digest.h"
 #include "tests/cards.h"
+#include "tests/fixtures.h"
 #include "tests/hands.h"
 #include "tests/short_race.h"
 #include "tests/title_game.h"
@@ -427,6 +429,56 @@ TEST_F(MenuEvening, RecordsComeToTheMapThatIsMarked)
     EXPECT_EQ(GetRows(*Rankings), "");
     EXPECT_TRUE(Shows(*Rankings, "Two=0:01.00 ")) << GetRows(*Rankings);
     EXPECT_TRUE(Bay->Selected) << "and it stays the marked one";
+}
+
+// The player clicks on a record, on the page of the campaign and then over a race, and gets the replay of the record.
+TEST_F(MenuEvening, AClickOnARecordFetchesItsReplay)
+{
+    Dialogs += "\nFrameDialogInGameMenu: Button ButtonResume\nFrameDialogChallengeRankings: Button ButtonOk";
+    CGameControlGridCard* overRace = nullptr;
+    OnCreate = [&] {
+        Furnish();
+        CControlContainer& dialog = *Game->Menus->FindDialog("FrameDialogChallengeRankings");
+        Add<CGameControlGridCard>(dialog, "GridZones");
+        overRace = &Add<CGameControlGridCard>(dialog, "GridRankings");
+    };
+    const CMwNodRef<CGameCtnGhost> ghost = new CGameCtnGhost;
+    ghost->Result.RaceTime = 1000;
+    const std::vector<u8> file = SaveFile(*ghost);
+    Serve("GetReplay", { file.begin(), file.end() });
+    Start();
+    const CFastString uid = Bay->MapIdent.Id.GetText();
+    Ann.Server.Answers["GetChallengesScoresAndPlayerRecords"] =
+        "<c><m><i><u>" + uid +
+        "</u><z><i><k>World</k><c>5</c><h><i><n>Two</n><l>two</l><t>1000</t></i></h></i></z></i></m></c>";
+    const auto fetch = [&](const CGameControlGridCard& rankings) {
+        ASSERT_TRUE(Shows(rankings, "Two=0:01.00 ")) << GetRows(rankings);
+        Ann.Server.TakeRequests();
+        Click(rankings, rankings.GetNodToDisplay(0));
+        EXPECT_TRUE(RunUntil([&] {
+            if (GetDialog() == "FrameAskYesNo") Answer(Game->BasicDialogs->Dialogs, "ButtonYes"); // to overwrite it
+            return GetMessage().starts_with("A new replay was successfully downloaded.");
+        })) << GetState();
+        Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+        const auto requests = Ann.Server.TakeRequests();
+        const auto asked = std::ranges::find(requests, "GetReplay", &CStandInMasterServer::SReceivedRequest::Name);
+        ASSERT_NE(asked, requests.end());
+        EXPECT_NE(asked->Body.find("<uid>" + uid + "</uid><l>two</l>"), std::string::npos) << asked->Body;
+    };
+    Do("MenuDrovaSphere_OnCardSolo");
+    Game->Menus->RunAction("MenuSolo_SetModeStart");
+    Click(*Maps, Bay.Get());
+    fetch(*Rankings);
+    ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameSolo"; })) << GetState();
+    fetch(*Rankings); // the map is still marked
+    ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameSolo"; })) << GetState();
+    Frames(5);
+    Click(*Maps, Bay.Get());
+    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
+    Press(SDL_SCANCODE_ESCAPE);
+    Do("DialogInGameMenu_OnTrackRankings");
+    fetch(*overRace);
+    EXPECT_TRUE(Drive()) << "the race goes on: " << GetState();
 }
 
 // Ann lives in a zone of a zone, and is number 4,000 of 5,000 on Bay. With four medals she is the 8th in the campaign.

@@ -3,6 +3,7 @@
 #include "control/style/style_sheet.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
+#include "core/scoped_value.h"
 #include "game/application/drova_sphere.h"
 #include "game/application/maps/load.h"
 #include "game/application/menu_sounds.h"
@@ -46,6 +47,7 @@
 #include "hms/lightmap/cache/container.h"
 #include "hms/lightmap/light_map.h"
 #include "hms/physics/coll_zone.h"
+#include "platform/files.h"
 #include "plug/container/file_zip.h"
 #include "plug/skin/game_skin.h"
 #include "plug/sound/audio_balance.h"
@@ -59,6 +61,7 @@
 #include "scene/vehicles/traffic/mgr_traffic_phy.h"
 #include "system/packs/pack_manager.h"
 #include "tests/fixtures.h"
+#include "tests/plain_codec.h"
 #include "tests/played_clip.h"
 #include "tests/recording_renderer.h"
 #include "tests/short_race.h"
@@ -112,6 +115,37 @@ struct WholeTitle : testing::Test, STitleGame {
         Choose(EMenuResult::WatchReplays);
         ASSERT_TRUE(RunUntil([&] { return bool(Game->Menus->Dialogs->GetCurrentFrame()); })) << GetState();
         Answer(Game->Menus->Dialogs, button);
+    }
+    static CMwNodRef<CPlugFileImg> NewImage(u32 side)
+    {
+        const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
+        image->SetPixels({ EPlugImgFormat::Bgra, 4, side, side }, std::vector<u8>(4 * side * side));
+        return image;
+    }
+    // Stores a light map for a map, as if a renderer had computed it. Returns the name of the light map's file.
+    CFastStringInt StoreLight(const char16_t* path)
+    {
+        MakeTitleCurrent(*Game, Title);
+        CSystemFid* const file = CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(path);
+        CMwRoutine start =
+            StartChallengeMinimal(*Game, LoadChallengeQuietly(*Game, file).Map, false, { .MayCompute = false });
+        while (start.Resume()) Frame();
+        const CMwNodRef<CHmsLightMap> light = SetLightMapCacheLocation(*Game, *Game->GetChallenge());
+        const CMwNodRef<CHmsLightMapCache> description = new CHmsLightMapCache;
+        description->Fill(light->MapKey, light->Param, EHmsLightMapQuality::Default,
+                          light->Receivers.CopyListAs<SHmsLightMapReceiver>());
+        description->Mapping.Atlas = { 4, 4 };
+        description->Mapping.Entries.resize(1);
+        // Unless OutsideBlockMode is 1, a stored light map is refused if its OutsideBlockCountX or Y is 0.
+        description->Maps[0].OutsideBlockCountX = description->Maps[0].OutsideBlockCountY = 1;
+        CHmsLightMapContainerWriter stored;
+        stored.AddDescription(*description);
+        stored.AddImage(CHmsLightMap::GetCacheFileName(0xFFFFFFFF, false), NewImage(4).Get());
+        const CFastStringInt name = CHmsLightMapContainer::MakeFileName(*description);
+        if (!stored.Close(*Game->CacheFolder->GetOrCreateFidByPath(name))) throw std::runtime_error(GetState());
+        Game->UnloadChallenge();
+        UnloadTitle(*Game);
+        return name;
     }
     CGameCtnZizuzUzeveda& GetTracker()
     {
@@ -1157,27 +1191,7 @@ TEST_F(WholeTitle, PacksExistingLightMapsAndReportsFailedOnes)
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(path, *map, user));
     }
     Open();
-    MakeTitleCurrent(*Game, Title);
-    CMwRoutine start =
-        StartChallengeMinimal(*Game, LoadChallengeQuietly(*Game, user->GetFidByPath(u"Maps\\Lit.Map.Kvz")).Map, false,
-                              { .MayCompute = false });
-    while (start.Resume()) Frame();
-    const CMwNodRef<CHmsLightMap> light = SetLightMapCacheLocation(*Game, *Game->GetChallenge());
-    ASSERT_TRUE(light);
-    const CMwNodRef<CHmsLightMapCache> description = new CHmsLightMapCache;
-    description->Fill(light->MapKey, light->Param, EHmsLightMapQuality::Default,
-                      light->Receivers.CopyListAs<SHmsLightMapReceiver>());
-    // Unless OutsideBlockMode is 1, a stored light map is refused if its OutsideBlockCountX or Y is 0.
-    description->Maps[0].OutsideBlockCountX = description->Maps[0].OutsideBlockCountY = 1;
-    const CMwNodRef<CPlugFileImg> image = new CPlugFileImg;
-    image->SetPixels({ EPlugImgFormat::Bgra, 4, 4, 4 }, std::vector<u8>(64));
-    CHmsLightMapContainerWriter stored;
-    stored.AddDescription(*description);
-    stored.AddImage(CHmsLightMap::GetCacheFileName(0xFFFFFFFF, false), image.Get());
-    const CFastStringInt name = CHmsLightMapContainer::MakeFileName(*description);
-    ASSERT_TRUE(stored.Close(*Game->CacheFolder->GetOrCreateFidByPath(name)));
-    Game->UnloadChallenge();
-    UnloadTitle(*Game);
+    const CFastStringInt name = StoreLight(u"Maps\\Lit.Map.Kvz");
 
     Game->CommandLine.Options.push_back({ "/user", u"" });
     SGameProgram::Core->SetFixedStep(true, 100);
@@ -1202,6 +1216,52 @@ TEST_F(WholeTitle, PacksExistingLightMapsAndReportsFailedOnes)
     ASSERT_TRUE(file && zip.LoadFromFid(*file) && zip.Install(user, true));
     ASSERT_EQ(zip.ListFids().size(), 1u);
     EXPECT_EQ(zip.ListFids()[0]->FileName, name);
+}
+
+// Players who get only the file of a map see its light, too, because the file holds a small copy of the light map.
+TEST_F(WholeTitle, ComputingShadowsRenewsTheFilesOfMaps)
+{
+    struct CPaintingViewport : CRecordingViewport {
+        void CreateBitmap(CPlugBitmap& bitmap, SHmsNat2) override { bitmap.Image = NewImage(8); }
+    } viewport;
+    const CPlainCodec webP(EImageCodec::WebP), jpeg(EImageCodec::Jpeg), png(EImageCodec::Png);
+    const CRecordingRenderer renderer;
+    float& saturation = CHmsLightMap::s_SampledSaturation; // changes with the light map that is shown
+    const CScopedValue formerSaturation(saturation, saturation);
+    const CMwNodRef<CHmsLightMap> light = new CHmsLightMap;
+    light->LightMap = new CPlugBitmap;
+    Environment.Decoration->DecoMood->HmsLightMap.Nod = light;
+    Config->Display->LightMapQuality = 3;
+    const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
+    map->CreateUid();
+    map->CreatedWithEditorSimple = true;
+    map->BlockStock = new CGameCtnCollectorList;
+    map->BlockStock->SetCount(Environment.House->Ident, 5);
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Maps\\Lit.Map.Kvz", *map, Environment.Files->GetUserFolder()));
+    Open();
+    StoreLight(u"Maps\\Lit.Map.Kvz");
+
+    const auto compute = [&](const char* option) {
+        Game->CommandLine.Options.push_back({ option, u"" });
+        for (CMwRoutine run = ComputeAllChallengeShadowsByTitle(*Game); run.Resume(); Frame())
+            ASSERT_NE(GetDialog(), "FrameMessage") << GetMessage();
+        CSystemFid& file = *Environment.Files->GetUserFolder()->GetFidByPath(u"Maps\\Lit.Map.Kvz");
+        file.UnlinkNod();
+        const auto saved = LoadNodRefFromFid<CGameCtnChallenge>(file);
+        EXPECT_TRUE(saved->HasLightMapCache());
+        EXPECT_EQ(saved->BlockStock->Stocks.size(), 1u) << "the simple editor still offers the same blocks";
+        EXPECT_EQ(saved->ThumbnailJpeg.empty(), option != CFastString("/thumbnail"));
+    };
+    const CFastStringInt path = Environment.Files.Disk.Path + u"user\\Maps\\Lit.Map.Kvz";
+    SetReadOnly(path, true);
+    compute("/user");
+    EXPECT_TRUE(GetFileStatus(path).IsReadOnly) << "as before";
+    const u64 date = GetFileStatus(path).LastWriteTime;
+    compute("/user");
+    EXPECT_EQ(GetFileStatus(path).LastWriteTime, date) << "nothing has changed";
+    Game->Viewport = &viewport;
+    compute("/thumbnail");
+    Game->Viewport = {};
 }
 
 TEST_F(WholeTitle, HasTheSkinsOfItsCarsAndNoOtherEnvironments)

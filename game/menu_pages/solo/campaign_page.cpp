@@ -149,11 +149,15 @@ static CFastString NameMapPicture(CMwNod* nod)
 
 void CCampaignPage::MenuCampaign_Init()
 {
-    Mark(nullptr);
-    Menus.Part<CMapBrowser>().ClearSelection();
+    CMapBrowser& browser = Menus.Part<CMapBrowser>();
+    // The map stays marked while the replay of one of its records is fetched. Maps from the browser are not marked.
+    CMwNodRef<CGameCtnChallengeInfo> marked;
+    if (browser.GetSelection().empty()) marked = Menus.SelectedChallengeInfo;
+    browser.ClearSelection();
     SetUpPageGrid(FindGrid(), NameMapPicture, { *this, &CCampaignPage::MenuCampaign_OnMapClicked });
     for (const char* const button : { "ButtonPrev", "ButtonNext" }) SetControlVisible(Find(button), false);
     Menus.Part<CSoloScores>().MenuSolo_InitScores(Menus.FindPage("FrameSolo"));
+    Mark(marked.Get());
 }
 
 void CCampaignPage::MenuCampaign_Update()

@@ -4,6 +4,7 @@
 
 // What the player answers to the menu over a running game, and to its dialogs.
 enum EInGameAnswer : u32 {
+    kInGameFetchReplay = 66, // download the replay of the player in SelectedName
     kInGameBecomeReferee = 70,
     kInGameCancelReferee = 71,
     kInGameAdvanced = 72,       // opens the second page of the menu

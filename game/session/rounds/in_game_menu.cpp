@@ -2,8 +2,10 @@
 
 #include "game/application/content/script_settings.h"
 #include "game/application/ctn_app.h"
+#include "game/application/flow.h"
 #include "game/application/replays.h"
 #include "game/application/translated.h"
+#include "game/map/document/challenge.h"
 #include "game/menus/in_game/change_team_dialog.h"
 #include "game/menus/in_game/in_game_answers.h"
 #include "game/menus/in_game/vote_dialog.h"
@@ -222,6 +224,14 @@ FAction ShowPlayers(FSession session)
     co_return EInGameAction::None;
 }
 
+// Downloads the replay of a record that the player has chosen in the rankings of the map.
+FAction FetchReplay(FSession session)
+{
+    const CGameCtnChallenge* const map = session->App ? session->App->GetChallenge() : nullptr;
+    if (map) co_await session->App->Flow->FetchReplay(map->Identifier.Id, session->App->Menus->SelectedName);
+    co_return EInGameAction::None;
+}
+
 // Ends a game on this machine. In a networked game, the race goes on.
 FAction Retire(FSession session) { co_return session->IsInNetworkGame ? EInGameAction::None : EInGameAction::Leave; }
 
@@ -231,6 +241,7 @@ constexpr struct {
     u32 Chosen;
     FAction (*Run)(FSession session);
 } kInGameHandlers[] = {
+    { kInGameFetchReplay, FetchReplay },
     { kInGameRestart, AskRestart },
     { kInGameNextMap, AskNextMap },
     { kInGameBalanceTeams, AskBalance },

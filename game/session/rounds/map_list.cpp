@@ -3,6 +3,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
+#include "game/map/catalog/catalog.h"
 #include "game/map/collection_names.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/session/ctn_network.h"
@@ -122,19 +123,30 @@ static SPackMask GetPackMaskOf(const CGameCtnChallengeInfo& map)
     return map.PackMask == SPackMask() ? PackMaskFromName(GetCollectionName(map.MapIdent.Collection)) : map.PackMask;
 }
 
+// Returns whether the loaded title has the environment of the map.
+static bool IsOfTitle(const CGameCtnChallengeInfo& map)
+{
+    if (!CurrentGame().Title) return true;
+    const CGameCtnChapter* const chapter = CurrentGame().Catalog->FindChapterByCollection(map.MapIdent.Collection);
+    return chapter && chapter->Unlocked;
+}
+
 void CGameMapList::UpdatePackMask(CGameCtnNetServerInfo& server)
 {
     if (std::exchange(m_IsPackMaskKnown, true)) return;
     SPackMask all = {};
+    const CGameCtnChallengeInfo* first = nullptr;
     bool areSame = true;
     for (const SMap& map : m_Maps) {
+        // The list may hold any map of the host, but players only need the environments that the title has.
+        if (!IsOfTitle(*map.Info)) continue;
+        if (!first) first = map.Info.Get();
         const SPackMask mask = GetPackMaskOf(*map.Info);
-        areSame &= mask == GetPackMaskOf(*m_Maps.front().Info);
+        areSame &= mask == GetPackMaskOf(*first);
         for (size_t i = 0; i < all.size(); ++i) all[i] |= mask[i];
     }
     server.PackMask = { all[0] | u64(all[1]) << 32, all[2] | u64(all[3]) << 32 };
-    server.PackMaskName = areSame && !m_Maps.empty() ? GetCollectionName(m_Maps.front().Info->MapIdent.Collection)
-                                                     : PackMaskNameFromMask(all);
+    server.PackMaskName = areSame && first ? GetCollectionName(first->MapIdent.Collection) : PackMaskNameFromMask(all);
 }
 
 bool CGameMapList::HasPlayground() const { return m_Session.App && m_Session.App->CurrentPlayground; }

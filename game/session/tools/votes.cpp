@@ -122,6 +122,14 @@ static bool WaitsForStart(const CGameNetPlayerInfo& player)
     return player.ForcedSpectator && player.HasPlayerPlace && !player.WishSpectator;
 }
 
+// Returns whether the player takes part in the game. In a vote for everybody, this is also true for players who only
+// watch.
+static bool IsThere(const CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& player)
+{
+    if (session.CallVote.AllowedVoters == SGameCallVote::Everybody && player->State & kNetOnMap) return true;
+    return WaitsForStart(*player) || std::ranges::find(session.PlayingPlayers, player) != session.PlayingPlayers.end();
+}
+
 void UpdateCallVote(CGameNetwork& session)
 {
     SGameCallVote& vote = session.CallVote;
@@ -131,9 +139,7 @@ void UpdateCallVote(CGameNetwork& session)
     vote.Yes = vote.No = 0;
     u32 voters = 0;
     for (const auto& player : session.PlayerInfos) {
-        const bool isThere =
-            WaitsForStart(*player) || std::ranges::find(session.PlayingPlayers, player) != session.PlayingPlayers.end();
-        if (!isThere || !CanPlayerVote(session, *player)) continue;
+        if (!IsThere(session, player) || !CanPlayerVote(session, *player)) continue;
         ++voters;
         const auto ballot = vote.Ballots.find(player->GetLogin());
         if (ballot != vote.Ballots.end()) ++(ballot->second ? vote.Yes : vote.No);
@@ -243,8 +249,8 @@ void OnCallVoteForm(CGameNetwork& session, const CGameNetFormCallVote& form)
 bool CanPlayerVote(const CGameNetwork& session, const CGameNetPlayerInfo& player)
 {
     using EType = CGameNetPlayerInfo::EPlayerType;
-    const bool isPerson = player.PlayerType == EType::Human || player.PlayerType == EType::Net;
-    if (!session.CallVote.IsOpen || player.IsRelay || player.IsReferee || !isPerson) return false;
+    const bool isHuman = player.PlayerType == EType::Human || player.PlayerType == EType::Net;
+    if (!session.CallVote.IsOpen || !player.IsPerson() || player.IsReferee || !isHuman) return false;
     const bool isPlaying =
         player.State & kNetInPlay && !player.WishSpectator && (!player.ForcedSpectator || WaitsForStart(player));
     switch (session.CallVote.AllowedVoters) {

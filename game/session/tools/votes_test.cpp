@@ -313,6 +313,26 @@ TEST_F(GameVotes, HostCanCallAVote)
     EXPECT_EQ(TakeHeard(), "NewVote host NextMap \n");
 }
 
+// Nobody sits at a dedicated server, so a vote for everybody does not wait for the server's own answer.
+TEST_F(GameVotes, ForEverybodyCountThoseWhoWatch)
+{
+    CGameNetPlayerInfo &ada = AddPlayer("ada", 1), &bob = AddPlayer("bob", 2);
+    (*Host)->LocalPlayer->HasPlayerPlace = bob.HasPlayerPlace = false;
+    for (CGameNetPlayerInfo* const each : { &*(*Host)->LocalPlayer, &bob }) {
+        each->WishSpectator = true;
+        Host->Do([&] { (*Host)->UpdatePlayingPlayers(*each); });
+    }
+    for (const auto voters : { SGameCallVote::AnyPlayer, SGameCallVote::Everybody }) {
+        ASSERT_TRUE(Has(CallVoteEx(Echo, "1", 0, voters), kAnswersTrue));
+        Vote(ada, true);
+        Run(2);
+        EXPECT_EQ((*Host)->CallVote.IsOpen, voters == SGameCallVote::Everybody);
+    }
+    Vote(bob, true);
+    Run(2);
+    EXPECT_FALSE((*Host)->CallVote.IsOpen);
+}
+
 // Before a round starts, all players watch. Then their machines let them play, one after the other. Players who still
 // watch have a vote, too.
 TEST_F(GameVotes, CountPlayersWhoWaitForTheRoundStart)
