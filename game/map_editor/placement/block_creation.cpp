@@ -211,7 +211,11 @@ static CGameCtnBlock* CreateBlock(CEditedMap& map, CGameCtnBlockInfo& model, CMw
     const CGameCtnBlock* const above = map.BlockEditor_PreviewBlockInfo ? nullptr : FindBlockAbove(grid, placed);
     if (above && model.GetKind() == EBlockKind::RectAsym) place.MobilIndex = above->Flags.MobilIndex;
     const CMwNodRef<CSystemPackDesc> parent = above && above->Skin ? above->Skin->PackDesc : nullptr;
-    if (!model.IsTerrain()) map.HackMixMapping ? ShareCells(map, placed) : ClearCells(map, placed);
+    if (!model.IsTerrain()) {
+        for (u32 i = 0; i < variant->BlockUnitInfos.size(); ++i)
+            NoteWhatFits(map, CMapGrid::GetUnitCell(*variant, i, place.Coord, place.Dir));
+        map.HackMixMapping ? ShareCells(map, placed) : ClearCells(map, placed);
+    }
     if (!model.IsTerrain())
         skin = MakeBlockSkin(collection.FindBlockInfoArticle(model.Ident), std::move(skin), parent.Get());
 

@@ -154,6 +154,8 @@ static std::vector<const CGameCtnBlockUnit*> RestoreReplacedBlocks(CEditedMap& m
 
 void MarkCellsBeforeRemoval(CEditedMap& map, const CGameCtnBlock& block)
 {
+    if (!block.IsTerrain())
+        for (const auto& unit : block.BlockUnits) NoteWhatFits(map, unit->GetAbsoluteCoord());
     // Where GetBlockAt returns another block, that one was placed later or, if `block` is ground, stands on it. The
     // items and lanes in such a cell stay.
     for (const auto& unit : block.BlockUnits)
@@ -172,6 +174,11 @@ static void ShowSharedCells(CEditedMap& map, const CGameCtnBlock& former)
         if (!there || there->IsTerrain()) continue;
         MarkClipsDirty(map, *there);
         grid.AddFreeClips(*there);
+        if (there->IsClip() || former.IsClip()) continue;
+        // The block that comes to light here has stood beside its neighbours before, so none of them has to fit now.
+        map.MustFit[GetCellKey(unit->GetAbsoluteCoord())] = false;
+        for (u32 side = 0; side < 4; ++side)
+            map.MustFit[GetCellKey(MoveBySide(unit->GetAbsoluteCoord(), side))] = false;
     }
 }
 
@@ -186,8 +193,10 @@ static void RemovePillarColumn(CEditedMap& map, CGameCtnBlockUnit& supportedUnit
         GetPillarColumn(grid, { *variant, block.Coord, block.Dir }, u32(index - block.BlockUnits.begin()));
     for (u32 y = end; y > bottom.y;) {
         --y;
-        CGameCtnBlock* const pillar = grid.GetBlockAt({ bottom.x, y, bottom.z });
+        const CGameCtnBlockUnit* const unit = grid.GetBlockUnitAt({ bottom.x, y, bottom.z });
+        CGameCtnBlock* const pillar = unit ? unit->Block : nullptr;
         if (!pillar || pillar->BlockInfo != supportedUnit.BlockUnitModel->PillarBlockInfo) continue;
+        if (FindSupportedUnit(grid, *unit)) return; // from here down, the pillar also holds up another block
         // A pillar that came with the map stays, because it supports another block. But if `block` came with the map,
         // too, the pillar belongs to `block`, and goes.
         if (IsBlockFixed(map, block) || !IsBlockFixed(map, *pillar))

@@ -5,6 +5,7 @@
 #include "game/map/blocks/block.h"
 
 #include <deque>
+#include <unordered_map>
 #include <unordered_set>
 
 class CGameCtnChallenge;
@@ -23,6 +24,7 @@ public:
         if (m_Known.insert(GetCellKey(cell)).second) m_Cells.push_back(cell);
     }
     std::optional<GmNat3> Pop();
+    bool IsEmpty() const { return m_Cells.empty(); }
 
 private:
     std::deque<GmNat3> m_Cells;
@@ -124,6 +126,9 @@ public:
     mutable std::shared_ptr<CTerrainSearchCache> TerrainSearchCache;
     CDirtyCells DirtyCells;
     CDirtyCells ClipCells; // cells that may need a clip, but no other change
+    // For each cell around the present change, whether its block has to fit its neighbours: see NoteWhatFits. A block
+    // that did not fit them before the change may stay. It may have been built with HackMixMapping.
+    std::unordered_map<u64, bool> MustFit;
     // FixTransitions does nothing while this is true: it is running already, or is called later, after a larger change
     bool SkipsFixTransitions = false;
 

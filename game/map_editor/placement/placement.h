@@ -102,8 +102,11 @@ void MarkCellsBeforeRemoval(CEditedMap& map, const CGameCtnBlock& block);
 bool RestoreBlocks(CEditedMap& map, const CGameCtnChallenge& state);
 
 // The blocks beside a change are adapted in two steps: MarkBlockDirty and MarkClipsDirty note their cells;
-// FixTransitions gives them the clips and the shapes of roads that fit, and removes blocks that do not fit.
+// FixTransitions gives them the clips and the shapes of roads that fit, and removes blocks that do not fit any more.
 void MarkBlockDirty(CEditedMap& map, const CGameCtnBlock& block, bool isPlaced);
+// Called before a change in `cell`: notes whether the blocks there and beside it fit their neighbours. FixTransitions
+// only removes those that did.
+void NoteWhatFits(CEditedMap& map, const GmNat3& cell);
 // like MarkBlockDirty, but FixTransitions then only places clips there, and changes no other blocks
 void MarkClipsDirty(CEditedMap& map, const CGameCtnBlock& block);
 void FixTransitions(CEditedMap& map);

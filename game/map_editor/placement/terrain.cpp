@@ -37,7 +37,11 @@ static BlockRefs GetBlocksInTheWay(const CMapGrid& grid, const GmNat3& cell)
 static void RemoveBlockForTerrain(CEditedMap& map, const GmNat3& cell)
 {
     CMapGrid& grid = GetGrid(map);
-    for (const auto& block : GetBlocksInTheWay(grid, cell)) map.RemoveBlock(*block, false);
+    // Blocks can share the cell, or stand on one pillar. So when one is gone, another may be in the way.
+    for (bool isDone = true; isDone;) {
+        isDone = false;
+        for (const auto& block : GetBlocksInTheWay(grid, cell)) isDone |= map.RemoveBlock(*block, false);
+    }
     CGameCtnBlock* const clip = grid.GetBlockAt(cell);
     if (!clip || !clip->IsClip()) return;
     for (u32 side = 0; side < 4; ++side) {
@@ -99,6 +103,13 @@ bool ApplyTerrainTargets(CEditedMap& map, const TerrainTargets& targets)
     {
         const CScopedValue skipsFixTransitions(map.SkipsFixTransitions, true);
         const CBlockLeftoversRemoval together(map);
+        for (const SChange& change : changes)
+            for (u32 side = 0; side < 4; ++side) {
+                const GmNat3 column = MoveBySide(change.Column, side);
+                const CGameCtnBlockUnit* unit = grid.IsInSize(column) ? grid.GetBlockUnitAbove(column) : nullptr;
+                for (; unit; unit = grid.GetBlockUnitAbove(unit->GetAbsoluteCoord()))
+                    NoteWhatFits(map, unit->GetAbsoluteCoord());
+            }
         for (const SChange& change : changes)
             for (const GmNat3& cell : change.Cells) RemoveBlockForTerrain(map, cell);
         std::vector<CGameCtnBlock*> former;

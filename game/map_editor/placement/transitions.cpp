@@ -17,6 +17,18 @@ std::optional<GmNat3> CDirtyCells::Pop()
     return cell;
 }
 
+void NoteWhatFits(CEditedMap& map, const GmNat3& cell)
+{
+    const CMapGrid& grid = GetGrid(map);
+    const auto note = [&](const GmNat3& at) {
+        const auto [entry, isNew] = map.MustFit.try_emplace(GetCellKey(at));
+        if (isNew) entry->second = !grid.ComputeCellClipNeeds(at).Mismatch;
+    };
+    note(cell);
+    for (u32 side = 0; side < 4; ++side)
+        if (const GmNat3 next = MoveBySide(cell, side); grid.IsInSize(next)) note(next);
+}
+
 // Marks the cells that may have to be adapted because this block is placed or removed. Around ground, and around a
 // removed road, these are all neighbouring cells, not only those to which a clip leads.
 void MarkBlockDirty(CEditedMap& map, const CGameCtnBlock& block, bool isPlaced)
@@ -60,10 +72,13 @@ bool ReplaceRoadForSide(CEditedMap& map, const GmNat3& cell, u32 side, bool isOp
     const auto shape = isOpen ? grid.RoadWithSideOpened(cell, side) : grid.RoadWithSideClosed(cell, side);
     const CMwNodRef<CGameCtnBlock> road = grid.GetBlockAt(cell);
     const CBlockLeftoversRemoval together(map);
+    // The new piece stands as the old one did. Other blocks in its cells, and in those of its pillars, stay.
+    const CScopedValue mixes(map.HackMixMapping, true), crosses(map.PlacesRoadsOverSameRoads, true);
     if (!shape || !map.RemoveBlockRaw(*road, false, true)) return false;
-    CGameCtnBlock::SPlace place = AnyVariantAt(map, shape->Coord, shape->Dir);
+    CGameCtnBlock::SPlace place = GetPlace(*road);
+    place.Dir = shape->Dir;
     place.MobilIndex = shape->MobilIndex;
-    place.Editable = road->Flags.Editable;
+    place.MobilVariantIndex = CMapGrid::kAnyMobilVariant;
     CGameCtnBlock* const piece = map.PlaceBlockRaw(*shape->BlockInfo, road->Skin.Get(), place, true);
     if (!piece) return true;
     piece->CopySkinAndPropertiesFrom(*road);
@@ -83,7 +98,10 @@ static void FixCell(CEditedMap& map, const GmNat3& cell)
     CMapGrid& grid = GetGrid(map);
     const CMapGrid::SClipNeeds needs = grid.ComputeCellClipNeeds(cell);
     CGameCtnBlock* const block = grid.GetBlockAt(cell);
-    if (needs.Mismatch && block && !map.BlockEditor_PreviewBlockInfo && !map.HackMixMapping)
+    const auto mustFit = map.MustFit.find(GetCellKey(cell)); // if it is not there, nothing has changed beside the block
+    const bool mayStay =
+        map.BlockEditor_PreviewBlockInfo || map.HackMixMapping || mustFit == map.MustFit.end() || !mustFit->second;
+    if (needs.Mismatch && block && !mayStay)
         map.RemoveBlock(*block, false); // does nothing if the block may not be removed
     else if (needs.ClipChange)
         PlaceClip(map, cell);
@@ -113,6 +131,7 @@ void FixTransitions(CEditedMap& map)
             Log("[Map] The blocks around " + std::to_string(cell->x) + ", " + std::to_string(cell->y) + ", " +
                 std::to_string(cell->z) + " do not fit each other");
     }
+    if (map.ReplaceState == CEditedMap::EReplaceQueue::Idle) map.MustFit.clear();
     if (!visits.empty()) ReattachItemsToBlocks(map);
 }
 
@@ -144,6 +163,8 @@ static void ReplayReplaceQueue(CEditedMap& map)
     const CMapGrid& grid = GetGrid(map);
     auto queue = std::exchange(map.ReplaceQueue, {});
     map.ReplaceState = Replaying;
+    // Of blocks that shared a cell, the one that had covered the others was removed first, and has to come back last.
+    if (map.HackMixMapping) std::ranges::reverse(queue);
     std::ranges::stable_sort(queue, std::greater(), [](const auto& block) { return block->Coord.y; });
     for (const auto& former : queue) {
         GmNat3 cell = former->Coord;
@@ -156,6 +177,7 @@ static void ReplayReplaceQueue(CEditedMap& map)
         KeepWhatIsOn(map, *block);
     }
     map.ReplaceState = Idle;
+    if (map.DirtyCells.IsEmpty()) map.MustFit.clear();
 }
 
 CReplacedBlocksRestorer::CReplacedBlocksRestorer(CEditedMap& map, bool skipsFirst)

@@ -182,6 +182,7 @@ bool RestoreBlocks(CEditedMap& map, const CGameCtnChallenge& state)
         while (const auto cell = cells->Pop())
             // Mends clips only, because roads have their former shapes already.
             GetGrid(map).FixCellClip(*cell);
+    map.MustFit.clear();
     ReattachItemsToBlocks(map);
     return isOtherCourse;
 }

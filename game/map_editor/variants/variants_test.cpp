@@ -220,9 +220,8 @@ TEST_F(MapBuilding, WhatIsTheSameAfterwardsIsNoChange)
     EXPECT_EQ(CountSteps(), steps);
 }
 
-// The new block does not fit the lowest of the blocks that share the next cell. So it is removed, and comes back when
-// all of these are gone.
-TEST_F(MapBuilding, ABlockThatIsRemovedAndComesBackIsAChange)
+// The ramp brings ground that also reaches into the next cell. All blocks that share this cell make way for it.
+TEST_F(MapBuilding, NewGroundRemovesAllBlocksThatShareACell)
 {
     const auto ramp = AddRamp(), shed = AddModel<CGameCtnBlockInfoClassic>("Shed");
     GetEditor().Map.HackMixMapping = true;
@@ -237,6 +236,7 @@ TEST_F(MapBuilding, ABlockThatIsRemovedAndComesBackIsAChange)
     Point({ 5, 2, 5 });
     Press(EMapAction::CursorPlace);
     EXPECT_EQ(Count(*ramp), 1u);
+    EXPECT_EQ(Count(*Environment.House) + Count(*shed), 0u);
     EXPECT_FALSE(Map->IsValidated());
     EXPECT_EQ(CountSteps(), steps + 1);
 }
@@ -796,6 +796,85 @@ TEST_F(MapBuilding, BlocksThatShareACellAreRemovedTogether)
     EXPECT_EQ(Count(*Environment.Tower) + Count(*Environment.House) + Count(*Environment.Clip), 0u);
 }
 
+// The posts of a bridge or a road stay as long as they hold something up.
+TEST_F(MapBuilding, PostsStayBelowWhatTheyHoldUpWhileBlocksMayShareCells)
+{
+    const SBridge models = AddBridge();
+    CGameCtnBlockInfo& road = *Environment.Road;
+    road.VariantBaseAir->BlockUnitInfos[0]->PillarBlockInfo = AsBlockInfoUnchecked(models.Post.Nod());
+    const auto roadClip = AddModel<CGameCtnBlockInfoClip>("RoadClip");
+    for (CGameCtnBlockInfoVariant* variant : road.GetVariants())
+        for (u32 side = 0; side < 4; ++side) variant->BlockUnitInfos[0]->SetClip(side, roadClip);
+    GetEditor().SelectBlockModel(&road);
+    Point({ 9, 6, 5 });
+    Drag({ { 9, 6, 5 }, { 9, 6, 7 } });
+    ASSERT_EQ(Count(*models.Post), 12u);
+    GetEditor().Map.HackMixMapping = true;
+    Press(EMapAction::CursorDelete);
+    EXPECT_EQ(Count(road), 2u);
+    EXPECT_EQ(Count(*models.Post), 8u);
+    EXPECT_FALSE(Grid().GetBlockAt({ 9, 6, 6 })->Flags.IsGround) << "has lost a neighbour, and nothing else";
+
+    GetEditor().Map.HackMixMapping = false;
+    ASSERT_TRUE(Place(*models.Bridge, { 5, 5, 5 }));
+    GetEditor().SetPlaceMode(EPlaceMode::CopyPaste);
+    SelectOrDeselectBoxByEditMode(GetEditor(), { 5, 2, 5 }, { 5, 5, 5 });
+    CopySelection(GetEditor());
+    GetEditor().Map.HackMixMapping = true;
+    Click({ 5, 6, 5 });
+    ASSERT_EQ(Count(*models.Post), 14u);
+    Point({ 5, 9, 5 });
+    Press(EMapAction::CursorDelete);
+    EXPECT_EQ(Count(*models.Bridge), 1u);
+    EXPECT_EQ(Count(*models.Post), 11u);
+}
+
+// With HackMixMapping, the user can build blocks that do not fit each other. They stay when that is off again, and
+// something changes beside them.
+TEST_F(MapBuilding, BlocksThatHaveNeverFittedStay)
+{
+    const auto door = AddModel<CGameCtnBlockInfoClip>("Door");
+    const auto gate = AddModel<CGameCtnBlockInfoClassic>("Gate"), wall = AddModel<CGameCtnBlockInfoClassic>("Wall");
+    for (CGameCtnBlockInfoVariant* variant : gate->GetVariants()) {
+        for (const u32 side : { kNorth, kSouth }) variant->BlockUnitInfos[0]->SetClip(side, door);
+        variant->UpdateDerived(gate->GetKind());
+    }
+    GetEditor().Map.HackMixMapping = true;
+    ASSERT_TRUE(Place(*gate, { 5, 2, 5 }) && Place(*wall, { 5, 2, 6 }));
+    ASSERT_TRUE(Place(*gate, { 9, 2, 5 }) && Place(*wall, { 9, 2, 5 }));
+    GetEditor().Map.HackMixMapping = false;
+    ASSERT_TRUE(Place(*wall, { 9, 2, 6 }));
+    GetEditor().SelectBlockModel(gate.Get());
+    Point({ 5, 2, 4 });
+    Press(EMapAction::CursorPlace);
+    EXPECT_EQ(Count(*gate), 3u);
+    EXPECT_EQ(Count(*wall), 3u);
+    Press(EMapAction::CursorDelete);
+    Point({ 9, 2, 5 });
+    Press(EMapAction::CursorDelete);
+    EXPECT_EQ(Count(*gate), 2u) << "one was below the deleted wall";
+    EXPECT_EQ(Count(*wall), 2u);
+}
+
+// Without HackMixMapping, what a change makes unfit goes: the wall for the new hut, and the hut for the new ground.
+TEST_F(MapBuilding, BlocksThatNoLongerFitAreRemoved)
+{
+    const auto hatch = AddModel<CGameCtnBlockInfoClip>("Hatch");
+    hatch->VariantBaseGround->BlockUnitInfos.clear(); // nothing closes the hut's open side on the ground
+    const auto hut = AddModel<CGameCtnBlockInfoClassic>("Hut"), wall = AddModel<CGameCtnBlockInfoClassic>("Wall");
+    for (CGameCtnBlockInfoVariant* variant : hut->GetVariants()) {
+        variant->BlockUnitInfos[0]->SetClip(kNorth, hatch);
+        variant->UpdateDerived(hut->GetKind());
+    }
+    ASSERT_TRUE(Place(*wall, { 5, 2, 6 }) && Place(*hut, { 5, 2, 5 }));
+    EXPECT_EQ(Count(*hut), 1u);
+    EXPECT_EQ(Count(*wall), 0u);
+    GetEditor().SetPlaceMode(EPlaceMode::Terraform);
+    GetEditor().SelectTerrainBlockModel(&GetGround("Cliff"));
+    Click({ 5, 2, 6 });
+    EXPECT_EQ(Count(*hut), 0u);
+}
+
 // New ground takes a bridge off the map for a moment. It comes back as it was, also with a house in one of its pillars.
 TEST_F(MapBuilding, BridgesStandOnNewGroundWhileBlocksMayShareCells)
 {
@@ -817,6 +896,10 @@ TEST_F(MapBuilding, BridgesStandOnNewGroundWhileBlocksMayShareCells)
         Press(EMapAction::CursorDelete);
         ASSERT_TRUE(Grid().GetTerrainCell({ 6, 0, 6 })->IsSingleFlat());
     }
+    ASSERT_TRUE(Place(*models.Shed, { 9, 2, 6 }) && Place(*Environment.House, { 9, 2, 6 }));
+    Click({ 9, 2, 6 });
+    EXPECT_EQ(Count(*models.Shed), 1u);
+    EXPECT_EQ(Grid().GetBlockAt({ 9, 2, 6 })->BlockInfo.Get(), Environment.House.Get()) << "it was above the shed";
 }
 
 TEST_F(MapBuilding, PuzzleAndSimpleEditorKeepMapBlocksThatDoNotFit)
