@@ -105,27 +105,6 @@ void NoteIdleParts(std::span<const CMwNodRef<CPlugTree>> parts)
     }
 }
 
-// Returns whether a part is closed, but has all its faces turned inwards. This happens to mirrored parts when their
-// scale is applied.
-bool ShowsInside(const CPlugTree& part)
-{
-    const auto* const visual = dynamic_cast<const CPlugVisualIndexedTriangles*>(part.Visual.Get());
-    if (!visual || !visual->VertexStreams.empty()) return false;
-    const std::span<const SPlugVisual3DVertex> vertices = visual->GetVertexArray();
-    const std::span<const u16> indices = visual->GetIndexArray();
-    const GmBoxAligned box = visual->GetBBox();
-    GmVec3 sum;
-    float area = 0, volume = 0;
-    for (size_t i = 0; i + 2 < indices.size(); i += 3) {
-        const auto corner = [&](size_t offset) { return vertices[indices[i + offset]].Pos - box.Center; };
-        const GmVec3 face = Cross(corner(1) - corner(0), corner(2) - corner(0));
-        sum += face;
-        area += Length(face);
-        volume += Dot(face, corner(0));
-    }
-    return Length(sum) < 0.01f * area && volume < -0.01f * area * Length(box.HalfDiag);
-}
-
 // Checks the origin of a part. Wheels turn about their origin. Parts that open need their origin at the hinge: at an
 // edge of the part, or a little beside it.
 void CheckOrigin(const CPlugTree& part)
@@ -168,16 +147,6 @@ void CheckTurn(const CPlugTree& part)
         Warn(Quote(part) + (name[0] == 's' ? " opens" : " shines") +
              " in the wrong direction, because its node is turned: apply its rotation (in Blender, Object > Apply > "
              "Rotation), and export Collada with \"Apply Global Orientation\".");
-}
-
-void CheckPart(const CPlugTree& part)
-{
-    if (ShowsInside(part))
-        Warn(Quote(part) +
-             " shows its inside, because its faces point inwards: apply its scale, then recalculate its normals (in "
-             "Blender, Mesh > Normals > Recalculate Outside).");
-    CheckOrigin(part);
-    CheckTurn(part);
 }
 
 void CheckHinge(const TiXmlElement& part)
@@ -247,7 +216,8 @@ SResult CheckCarBody(const CPlugSolid& solid)
         Warn("\"sFLWheel\" is on the right: left and right are those of the driver.");
     for (const auto& part : car->GetChilds()) {
         NoteHangingParts(*part);
-        CheckPart(*part);
+        CheckOrigin(*part);
+        CheckTurn(*part);
     }
     NoteIdleParts(car->GetChilds());
     return {};

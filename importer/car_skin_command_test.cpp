@@ -157,12 +157,12 @@ TEST(CarSkinCommand, WarnsOfPartsAndSettingsThatHaveNoEffect)
            "the car has no sLDoor, sRDoor. If one of these parts is meant to be that, rename it: \"sDoorL\"\n",
            "the car has no FLLight, FRLight, RLLight, RRLight. If one of these parts is meant to be that, rename it: "
            "\"sFLLight\"\n",
-           "\"sFLLight\" shows its inside", "Desc.xml : part \"sHood\" is left out", "Desc.xml : axis is left out",
-           "Desc.xml : minangle has to be a number in radians",
+           "node \"sFLLight\" : A part shows its inside", "Desc.xml : part \"sHood\" is left out",
+           "Desc.xml : axis is left out", "Desc.xml : minangle has to be a number in radians",
            "Desc.xml : maxangle \"1,2\" is only read up to the comma", "Desc.xml : angle is left out",
            "the front of the car has to point along z" })
         EXPECT_NE(program.Errors.find(note), std::string::npos) << note << "\n" << program.Errors;
-    EXPECT_EQ(program.Errors.find("\"sBody\" shows its inside"), std::string::npos);
+    EXPECT_EQ(program.Errors.find("\"sBody\" : A part shows its inside"), std::string::npos);
 }
 
 // The command does not warn of parts that work. In this test, the parts have the names that older cars use.

@@ -251,27 +251,36 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
     }
 }
 
-// Returns whether the name of a node tells that its mesh is only made for collisions.
-bool IsForCollisions(std::string_view name)
+// Returns whether the name of a mesh tells that it is only made for collisions. "Duck_col" does if there is a "Duck" in
+// `parts`. Otherwise it may be a column, as in "Temple_Col".
+bool IsForCollisions(const CFastString& name, const std::set<CFastString>& parts)
 {
     constexpr std::array kWords{ "ucx_", "ubx_", "collision", "collider" };
     if (std::ranges::any_of(kWords, [&](const char* word) { return FindTextInName(name, word) != name.npos; }))
         return true;
     const size_t suffix = FindTextInName(name, "_col"); // as in "Duck_col", but not in "Duck_color"
-    return suffix != name.npos && (suffix + 4 == name.size() || !std::isalpha(u8(name[suffix + 4])));
+    return suffix != name.npos && (suffix + 4 == name.size() || !std::isalpha(u8(name[suffix + 4]))) &&
+           parts.contains(name.substr(0, suffix));
 }
 
 // Warns of meshes that seem to be made only for collisions. Players would see these, because items have the same meshes
-// for collisions and for the picture.
+// for collisions and for the picture. If no mesh would be left without them, their names mean something else.
 void NoteCollisionMeshes(CPlugModelTree& model)
 {
+    std::set<CFastString> names, parts; // of all meshes, with and without their levels of detail
     SPlugModelTreeIterator walk(model);
     while (const CPlugModelTree* node = walk.Next()) {
+        if (node->LodMeshes.empty()) continue;
         const CFastString name = node->Id.GetText();
-        if (IsForCollisions(name))
-            Warn("\"" + name +
-                 "\" is shown, because players collide with the same meshes that they see: leave it out. If players "
-                 "shall pass through a mesh, give it a material such as _TDSN_Rock_NotCollidable.");
+        names.insert(name);
+        parts.insert(name.substr(0, FindTextInName(name, "_lod")));
+    }
+    if (!std::erase_if(names, [&](const CFastString& name) { return !IsForCollisions(name, parts); })) return;
+    for (const CFastString& name : names) {
+        const CWarningPlace place("node \"" + name + "\"");
+        WarnOfFlaw("A mesh for collisions is shown, because players collide with the same meshes that they see: leave "
+                   "it out. If players shall pass through a mesh, give it a material such as "
+                   "_TDSN_Rock_NotCollidable.");
     }
 }
 
@@ -291,6 +300,9 @@ CMwNodRef<CPlugSurface> CObjectImport::MakeSurface(CPlugModelTree& tree)
                 Warn("material \"" + material.Name.GetText() + "\" has the surface " +
                      kSurfaceNames.begin()[u32(surface)] +
                      " of the material before it: add its own surface to its name, as in _TDSN_Rock_Stone.");
+            else if (parts.size() > 3 && ParseLibraryMaterialName("_TDSN_Rock_" + parts[3])->SurfaceId)
+                Warn("material \"" + material.Name.GetText() + "\" only has the surface " + parts[2] +
+                     ", because a name can tell only one.");
             surface = name->SurfaceId.value_or(surface);
         } else if (const auto libraryMaterial = std::ranges::find(m_Materials, material.Name, &SLibraryMaterial::Name);
                    libraryMaterial != m_Materials.end())

@@ -12,6 +12,7 @@
 #include <charconv>
 #include <map>
 #include <optional>
+#include <set>
 
 namespace {
 
@@ -40,9 +41,13 @@ std::optional<u32> GetLevel(const CMwNodRef<CPlugModelTree>& child)
     return child->Childs.empty() ? ParseLodSuffix(child->Id.GetText()) : std::nullopt;
 }
 
-bool IsNumberAt(std::string_view text, size_t at) { return at < text.size() && text[at] >= '0' && text[at] <= '9'; }
+bool IsNumberAt(std::string_view text, size_t at, char least = '0')
+{
+    return at < text.size() && text[at] >= least && text[at] <= '9';
+}
 
-// Returns whether a name seems to tell a level that is not read from it: "Wall.LOD1", "LOD1_Wall" or "Wall_LOD_1".
+// Returns whether a name seems to tell a level above 0 that is not read from it: "Wall.LOD1", "LOD1_Wall" or
+// "Wall_LOD_1".
 bool HasUnreadLevel(std::string_view name)
 {
     const size_t suffix = FindTextInName(name, kSuffix), lod = FindTextInName(name, "lod");
@@ -50,8 +55,11 @@ bool HasUnreadLevel(std::string_view name)
         return false;
     // "Explode1" tells no level, because its "lod" does not begin a word.
     const bool beginsWord = lod == 0 || name[lod] == 'L' || !std::isalpha(u8(name[lod - 1]));
-    return beginsWord && (IsNumberAt(name, lod + 3) || IsNumberAt(name, lod + 4));
+    return beginsWord && (IsNumberAt(name, lod + 3, '1') || IsNumberAt(name, lod + 4, '1'));
 }
+
+// Returns whether nothing else is shown beside the only child of a node. Then it does not matter which level it is.
+bool HasOnlyOneChild(const CPlugModelTree& node) { return node.LodMeshes.empty() && node.Childs.size() == 1; }
 
 // Warns of names that seem to tell a level of detail, but not in the way that is read. Also warns of parts that are
 // only shown from near (_LOD0) or only from afar (_LOD1 and higher), if another part of the node is shown from near and
@@ -62,8 +70,11 @@ void NoteHalfShownParts(const CPlugModelTree& node)
     std::map<CFastString, u32> levels; // for each part: kNear, kFar or kBoth
     for (const auto& child : node.Childs) {
         const CFastString name = child->Id.GetText();
-        if (HasUnreadLevel(name))
-            Warn("\"" + name + "\" has no level of detail: its name has to end in _LOD0 or _LOD1");
+        if (!HasOnlyOneChild(node) && HasUnreadLevel(name)) {
+            const CWarningPlace place("node \"" + name + "\"");
+            WarnOfFlaw("A level of detail is shown as a part of its own: the names of the levels have to end in _LOD0 "
+                       "and _LOD1.");
+        }
         if (const std::optional<u32> level = GetLevel(child))
             levels[CFastString(GetPartName(name))] |= *level ? kFar : kNear;
     }
@@ -120,9 +131,9 @@ SResult ProcessModelLods(CPlugModelTree& node, std::span<const float> distances)
     for (const auto& child : node.Childs) {
         const std::optional<u32> level = GetLevel(child);
         if (!level) continue;
-        const CFastString name = child->Id.GetText();
         if (*level >= nodes.size()) {
-            Warn("\"" + name + Format("\": the last level is _LOD%zu", distances.size()));
+            const CWarningPlace place("node \"" + child->Id.GetText() + "\"");
+            WarnOfFault(Format("The last level of detail is _LOD%zu: leave out those after it.", distances.size()));
             return { Widen(Format("too many lods (%u > %zu) ", *level, nodes.size())) };
         }
         nodes[*level].push_back(child.Get());
@@ -146,11 +157,12 @@ SResult ProcessModelLods(CPlugModelTree& node, std::span<const float> distances)
             return level && *level < count;
         });
     }
-    for (const auto& child : node.Childs)
-        if (ParseLodSuffix(child->Id.GetText()))
-            Warn("\"" + CFastString(child->Id.GetText()) +
-                 "\" is always shown: a level of detail cannot have nodes below it, and the levels count from 0 "
-                 "without a gap");
+    for (const auto& child : node.Childs) // the finest level may always be shown
+        if (!HasOnlyOneChild(node) && ParseLodSuffix(child->Id.GetText()).value_or(0) > 0) {
+            const CWarningPlace place("node \"" + child->Id.GetText() + "\"");
+            WarnOfFlaw("A level of detail is always shown: it cannot have nodes below it, and the levels count from 0 "
+                       "without a gap.");
+        }
     for (const auto& child : node.Childs)
         if (SResult result = ProcessModelLods(*child, distances); !result) return result;
     return {};
@@ -158,10 +170,13 @@ SResult ProcessModelLods(CPlugModelTree& node, std::span<const float> distances)
 
 void WarnOfNamesInSolid(CPlugModelTree& model)
 {
+    std::set<u32> levels;
     SPlugModelTreeIterator walk(model);
     while (const CPlugModelTree* node = walk.Next()) {
         NoteDamagedParts(*node);
-        if (!node->LodMeshes.empty() && ParseLodSuffix(node->Id.GetText()).value_or(0) > 0)
-            Warn("All levels of detail are shown at once, because solids cannot have any. Items can.");
+        const CFastString name = node->Id.GetText();
+        if (!node->LodMeshes.empty()) levels.insert(HasUnreadLevel(name) ? 1 : ParseLodSuffix(name).value_or(0));
     }
+    if (levels.size() > 1)
+        WarnOfFlaw("All levels of detail are shown at once, because solids cannot have any. Items can.");
 }

@@ -9,6 +9,6 @@
 // `distances` allows, or if such a child has several meshes.
 SResult ProcessModelLods(CPlugModelTree& node, std::span<const float> distances);
 
-// Warns of parts named _LOD1 or higher, because a solid shows all levels of detail at once. Also warns of damaged parts
-// that cannot replace an intact one.
+// Warns of several levels of detail, because a solid shows them all at once. Also warns of damaged parts that cannot
+// replace an intact one.
 void WarnOfNamesInSolid(CPlugModelTree& model);

@@ -27,7 +27,8 @@ namespace {
 const char* GetAdvice(const CFastStringInt& fault)
 {
     return fault.find(u"UvLayers") != fault.npos
-               ? "add a second UV map, for the light, and export as FBX"
+               ? "add a second UV map, for the light, and unwrap all meshes together in it, so that nothing overlaps. "
+                 "Export as FBX."
                : "give the mesh a material with a name such as \"_TDSN_Rock\", or with one that this command lists: "
                  "TavokImporter Object /MaterialList";
 }

@@ -306,6 +306,51 @@ TEST(ObjectCommand, APersonSeesEachOutcomeAtOnce)
     }
 }
 
+// The two boots are mirrored, so that their faces point inwards. The tower has a third level of detail.
+TEST(ObjectCommand, TheLastLinesSayWhatToDoWithEachItem)
+{
+    SArtist artist;
+    for (const char* boot : { "Left", "Right" })
+        artist.Write(std::string("Kyrel/Odd/") + boot + ".fbx", SArtist::MakeRock({ "_TDSN_Rock" }, 2, -0.2));
+    artist.Write("Kyrel/Odd/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock" }));
+    artist.Write("Kyrel/Odd/Tower.fbx", SArtist::MakeRock({ "_TDSN_Rock_LOD2" }));
+    artist.Write("Kyrel/Odd/Texture/Rock_D.tga", MakeTga(64, 32));
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Odd/*.fbx" }), 1);
+    EXPECT_NE(artist.Errors.find("2 of 4 will look wrong:\n  Left.fbx, Right.fbx : A part shows its inside, because"),
+              std::string::npos)
+        << artist.Errors;
+    EXPECT_TRUE(artist.Errors.ends_with("1 of 4 failed:\n  Tower.fbx : The last level of detail is _LOD1: leave out "
+                                        "those after it.\n"))
+        << artist.Errors;
+}
+
+// The room is meant to be seen from inside. "Lodge" tells no level of detail, and "Porch_Col" is a column. The names of
+// the barrier and of the tower mean nothing as long as there is no other mesh. The skeleton of the man is at rest.
+TEST(ObjectCommand, ItemsThatAreRightAreNotListed)
+{
+    SArtist artist;
+    artist.Write("Kyrel/Odd/Room.fbx", SArtist::MakeRock({ "_TDSN_Rock" }, 2, -1.2));
+    artist.Write("Kyrel/Odd/Barrier.fbx", SArtist::MakeRock({ "_TDSN_Rock_Collision" }));
+    artist.Write("Kyrel/Odd/Tower.fbx", SArtist::MakeRock({ "_TDSN_Rock_LOD1" }));
+    const SFbxTestNode lodge{ .Name = "Ski_Lodge", .Mesh = MakeFbxCubeMesh(1, 2), .Materials = { "_TDSN_Rock" } };
+    SFbxTestNode column = lodge, man = lodge;
+    column.Name = "Porch_Col";
+    column.Parents = { lodge.Name };
+    artist.Write("Kyrel/Odd/Lodge.fbx", WriteFbx(MakeFbxScene({ lodge, column }, 7400), {}));
+    man.Skin = { { man.Name, { 0 }, { 1 } } };
+    std::vector<SFbxTestRecord> scene = MakeFbxScene({ man }, 7400);
+    for (SFbxTestRecord& record : scene)
+        for (SFbxTestRecord& object : record.Records)
+            if (object.Name == "Deformer")
+                object.Records.push_back(
+                    { "TransformLink", { std::vector<double>{ 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1 } } });
+    artist.Write("Kyrel/Odd/Man.fbx", WriteFbx(scene, {}));
+    artist.Write("Kyrel/Odd/Texture/Rock_D.tga", MakeTga(64, 32));
+    EXPECT_EQ(artist.Run({ "Object", "Kyrel/Odd/*.fbx" }), 0);
+    EXPECT_TRUE(artist.Errors.ends_with("\n0 of 5 failed.\n")) << artist.Errors;
+    EXPECT_EQ(artist.Errors.find("will look wrong"), std::string::npos) << artist.Errors;
+}
+
 // An artist is told what an object lacks, and not only that it was saved.
 TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
 {
@@ -359,10 +404,11 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
     const std::vector<u8> bare = Write3ds({ moved }, {});
     artist.Write("Kyrel/Bare.3ds", { reinterpret_cast<const char*>(bare.data()), bare.size() });
     write("Kyrel/Names.fbx",
-          { part("Wall.LOD1"), part("Gate_LOD_1"), part("UCX_Wall"), part("_Gone"), part("Duck_col") });
+          { part("Wall.LOD1"), part("Gate_LOD_1"), part("UCX_Wall"), part("_Gone"), part("Duck"), part("Duck_col") });
     artist.Write("Kyrel/Sign_S.png", "");
     write("Kyrel/Some.fbx", { part("Roof_LOD0"), part("Roof_LOD1"), part("Bell_LOD0"), part("Moon_LOD1") });
     artist.Write("Kyrel/Two.fbx", SArtist::MakeRock({ "_TDSN_A_Metal", "_TDSN_B" }));
+    artist.Write("Kyrel/Bush.fbx", SArtist::MakeRock({ "_TDSN_A_Grass_NotCollidable" }));
     const std::vector<u8> moving = Write3ds({ moved }, { { .Name = "Moved", .Positions = { {}, { 5, 0, 0 } } } });
     artist.Write("Kyrel/Moved.3ds", { reinterpret_cast<const char*>(keyless.data()), keyless.size() });
     artist.Write("Kyrel/Moving.3ds", { reinterpret_cast<const char*>(moving.data()), moving.size() });
@@ -406,22 +452,23 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
           "Moved.3ds : It does not say where its nodes " },
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Moving.3ds" }, 0, "Moving.3ds : Its key frames are left out" },
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Bare.3ds" }, 0, "tick \"Animation\" in the export" },
-        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"Wall.LOD1\" has no level of detail" },
-        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"Gate_LOD_1\" has no level of detail" },
-        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"UCX_Wall\" is shown" },
+        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"Wall.LOD1\" : A level of detail is shown as" },
+        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"Gate_LOD_1\" : A level of detail is shown as" },
+        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"UCX_Wall\" : A mesh for collisions" },
         { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"_Gone\" is always shown" },
-        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"Duck_col\" is shown" },
+        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"Duck_col\" : A mesh for collisions" },
         { { "Object", "Kyrel/Some.fbx" }, 0, "Some.fbx : \"Bell\" is not shown from afar" },
         { { "Object", "Kyrel/Some.fbx" }, 0, "Some.fbx : \"Moon\" is not shown from near" },
         { { "Object", "Kyrel/Two.fbx" }, 0, "Two.fbx : material \"_TDSN_B\" has the surface Metal" },
+        { { "Object", "Kyrel/Bush.fbx" }, 0, "_NotCollidable\" only has the surface Grass, because" },
         { { "Object", "Kyrel/12:30.fbx" },
           1,
           "rename the file or folder, because its name has one of : < > | \" in it: Kyrel/12:30.fbx" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Win : different vertex counts" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Door : different" },
-        { { "Object", "Kyrel/House.fbx" }, 0, "House.fbx : \"House_LOD1\" is always shown" },
+        { { "Object", "Kyrel/House.fbx" }, 0, "House.fbx, node \"House_LOD1\" : A level of detail is always" },
         { { "Object", "Kyrel/Flat.fbx" }, 1, "Flat.fbx, node \"Wall \", material \"_TDSN_A\" : Mesh : not enough" },
-        { { "Object", "Kyrel/Flat.fbx" }, 1, "(1 < 2): add a second UV map, for the light, and export as FBX\n" },
+        { { "Object", "Kyrel/Flat.fbx" }, 1, "(1 < 2): add a second UV map, for the light, and unwrap" },
         { { "Object", "Kyrel/Far.fbx" }, 1, "Far.fbx, levels of detail, material \"_TDSN_A\" : Mesh : not enough" },
         { { "Object", "Kyrel/*.dae" }, 0, "Looked for *.dae in " },
         { { "Object", "Kyrel/House.fbx", "Kyrel/Win.fbx", "/HqDds" }, 0, "ignored: Kyrel/Win.fbx /HqDds\n" },

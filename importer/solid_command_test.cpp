@@ -144,6 +144,7 @@ TEST(SolidCommand, TellsWhatCameOfEachFile)
     const std::string large = WriteFbx(
         MakeFbxScene({ { .Name = "Box", .Mesh = MakeFbxCubeMesh() } }, 7400, {}, { { "UnitScaleFactor", { 1 } } }), {});
     for (const char* name : { "a.fbx", "d.fbx" }) program.Folder.Write(name, large);
+    program.Folder.Write("0.dae", "<COLLADA><asset");
     program.Folder.Write("b.dae", "\xFF\xFE<");
     program.Folder.Write("c.3ds", "no mesh");
     EXPECT_EQ(program.Run({ "Solid", "?.???" }), 1);
@@ -152,7 +153,8 @@ TEST(SolidCommand, TellsWhatCameOfEachFile)
     for (const char* line : { "/a.fbx : Everything is 100 times too large, because", "Saved a.solid.kvz\n",
                               "/b.dae : It is written in UTF-16: save it as UTF-8.\n", "Failed to import file",
                               "Failed to import file", "/d.fbx : Everything is 100 times too large (see above)\n",
-                              "\n2 of 4 failed:\n"
+                              "\n3 of 5 failed:\n"
+                              "  0.dae : It is damaged, or not a Collada file: export it again.\n"
                               "  b.dae : It is written in UTF-16: save it as UTF-8.\n"
                               "  c.3ds : It is damaged, too large or not a .3ds file.\n" }) {
         at = program.Errors.find(line, at + 1);

@@ -80,8 +80,10 @@ SResult ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextu
     const auto content = source.OpenForReading();
     if (!image || !content || !ReadImage(*image, source, *content)) return fail(" : Not an image that can be read\r\n");
     const auto [width, height] = std::pair(image->Layout().Width, image->Layout().Height);
-    if (!std::has_single_bit(width) || !std::has_single_bit(height))
+    if (!std::has_single_bit(width) || !std::has_single_bit(height)) {
+        WarnOfFault(ToUtf8(source.FileName) + " : its sides have to be powers of two, such as 512 x 256.");
         return fail(Format(" : Non power of 2 dimensions (%u,%u) : \r\n", width, height));
+    }
     const u32 size = std::max(width, height);
     const bool isTooLarge = size > wanted.MaxSize;
     if (isTooLarge && size % wanted.MaxSize != 0)

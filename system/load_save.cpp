@@ -218,7 +218,7 @@ SResult CSystemArchiveNod::SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 option
         CSystemArchiveNod archive(head, Writes);
         archive.m_Folder = fid.Folder;
         if (!archive.Compose(nod, options, head, body, referenceToRelease))
-            return fail({ u"Files cannot hold one of its objects" });
+            return fail({ u"It is too large, or files cannot hold one of its objects" });
     }
     if (!ifChanged || !HoldsExactly(fid, head.Bytes, body.StoredBytes))
         if (const SResult written = fid.WriteContent(head.Bytes, body.StoredBytes); !written) return fail(written);

@@ -25,8 +25,8 @@ MW_PART_TABLE(CDialogEvents, MenusPart<CDialogEvents>) = { 0x210, {
     ANSWER(DialogEventNonBlocking_OnSelect, 3),
     ANSWER(DialogEventNonBlocking_OnNextPage, 4),
     ANSWER(DialogEventNonBlocking_OnPrevPage, 5),
-    ANSWER(DialogEventNonBlocking_OnRemove, 22),
-    ANSWER(DialogEventNonBlocking_OnAdd, 23),
+    ANSWER(DialogEventNonBlocking_OnRemove, CDialogLayer::kRemove),
+    ANSWER(DialogEventNonBlocking_OnAdd, CDialogLayer::kAdd),
     MENUS_ACTION(DialogDrovaCodeActionsList_Ok, AnswerSystemAndClose<CDialogLayer::kOk>),
     MENUS_ACTION(DialogDrovaCodeActionsList_Cancel, AnswerSystemAndClose<CDialogLayer::kCancel>),
 } };

@@ -18,7 +18,7 @@
 #include "game/clips/replay_clip.h"
 #include "game/flow/bench/bench.h"
 #include "game/flow/editing/next_editor.h"
-#include "game/hud/ghost_names.h"
+#include "game/hud/name_labels.h"
 #include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/media_tracker/clip_edits.h"

@@ -10,7 +10,7 @@
 #include "game/clips/blocks/text.h"
 #include "game/clips/cameras/camera_game.h"
 #include "game/clips/cameras/effect_tracking.h"
-#include "game/hud/ghost_names.h"
+#include "game/hud/name_labels.h"
 #include "game/media_tracker/cameras.h"
 #include "game/media_tracker/clip_edits.h"
 #include "game/media_tracker/edited_values.h"

@@ -12,7 +12,7 @@ class SGameMenuContext;
 class CDialogLayer {
 public:
     using CAnswer = std::shared_ptr<const u32>;
-    enum ECode : u32 { kNoAnswer, kOk, kCancel }; // what most buttons answer
+    enum ECode : u32 { kNoAnswer, kOk, kCancel, kRemove = 22, kAdd }; // what the buttons of many dialogs answer
     struct SAnswerRules {
         u32 AnswerIfNone = kCancel;
     };

@@ -9,7 +9,7 @@
 #include "game/application/page_host.h"
 #include "game/hud/control_messages.h"
 #include "game/hud/control_scores.h"
-#include "game/hud/ghost_names.h"
+#include "game/hud/name_labels.h"
 #include "game/hud/ui_config_mgr.h"
 #include "game/map/decoration/audio.h"
 #include "game/map/decoration/decoration.h"

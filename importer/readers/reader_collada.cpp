@@ -528,6 +528,7 @@ CMwNodRef<CPlugModelTree> ReadColladaModel(std::string_view text, CFastStringInt
 {
     CColladaDocument document;
     if (CFastString reason; !document.Load(text, &reason)) {
+        WarnOfFault("It is damaged, or not a Collada file: export it again.");
         *error = FormatArgs("%1 : Could not read Collada\r\n", { FromUtf8(reason) });
         return {};
     }

@@ -149,14 +149,47 @@ bool IsCageOfSmoothSurface(const SFbxObject& object)
     return smoothness && smoothness->GetInteger(0) > 0;
 }
 
+// Returns whether a bone stands where it stood when its skeleton got the mesh. Then it does not change the mesh.
+bool IsAtRest(const SFbxMatrix& bone, const CFbxRecord& cluster)
+{
+    const std::vector<double> rest = cluster.ReadList<double>("TransformLink"); // three axes, then the position
+    const auto isNear = [](double a, double b) { return std::fabs(a - b) <= 0.001 * std::max(1.0, std::fabs(b)); };
+    bool isSame = rest.size() == 16;
+    for (size_t i = 0; isSame && i < 3; ++i) {
+        isSame = isNear(bone.Position[i], rest[12 + i]);
+        for (size_t axis = 0; axis < 3; ++axis) isSame &= isNear(bone.Linear[i][axis], rest[axis * 4 + i]);
+    }
+    return isSame;
+}
+
+// Returns whether other programs show the meshes of a scene otherwise than they are stored: because of a shape key, of
+// a bone that has moved, or of a file with the movements of all vertices.
+bool HasChangedMeshes(const CFbxScene& scene)
+{
+    std::vector<SFbxPlace> places;
+    std::map<const SFbxObject*, SFbxMatrix> models;
+    for (const auto& [model, parent] : scene.GetNodes()) {
+        places.push_back(places.empty() ? SFbxPlace() : places[parent].PlaceChild(scene.GetTransform(*model)));
+        models[model] = places.back().Global;
+    }
+    for (const SFbxObject& object : scene.GetObjects()) {
+        if (object.Class != "Deformer") continue;
+        const CFbxRecord* const shapeKey = object.Record->Find("DeformPercent");
+        if (shapeKey && shapeKey->GetReal(0) != 0) return true;
+        for (const auto& [child, property] : object.Children)
+            if (child->Class == "Cache" || (child->Class == "Model" && !IsAtRest(models[child], *object.Record)))
+                return true;
+    }
+    return false;
+}
+
 // Warns the artist if other programs show the meshes of the file differently.
 void NoteLeftOut(const CFbxScene& scene)
 {
+    const bool hasDeformers = std::ranges::count(scene.GetObjects(), "Deformer", &SFbxObject::Class);
     if (std::ranges::any_of(scene.GetObjects(), IsMoving))
-        Warn("Its key frames are left out: it shows the frame in which the scene was exported.");
-    if (std::ranges::count(scene.GetObjects(), "Deformer", &SFbxObject::Class))
-        Warn("Its skeletons and shape keys are left out: apply them before the export (in Blender, Object > Apply > "
-             "Visual Geometry to Mesh).");
+        Warn(hasDeformers ? "Its key frames are left out."
+                          : "Its key frames are left out: it shows the frame in which the scene was exported.");
     if (std::ranges::any_of(scene.GetObjects(), IsCageOfSmoothSurface))
         Warn("It shows the coarse meshes of surfaces that are subdivided: untick \"Subdivision Surface\" in Blender's "
              "export, or apply the modifier.");
@@ -166,6 +199,9 @@ void NoteLeftOut(const CFbxScene& scene)
                    " In Blender's export, \"Apply Scalings\" has to be \"FBX Units Scale\", \"Apply Unit\" off, and "
                    "\"Scale\" the \"Unit Scale\" of the scene, which is mostly 1.");
     if (scene.GetSetting("UpAxis", 1) != 1) WarnOfFlaw("It lies on its side: export with y up.");
+    if (hasDeformers && HasChangedMeshes(scene))
+        WarnOfFlaw("Its skeletons and shape keys are left out: apply them before the export (in Blender, Object > "
+                   "Apply > Visual Geometry to Mesh).");
 }
 
 } // namespace
@@ -188,7 +224,7 @@ CMwNodRef<CPlugModel> ImportFbxModel(std::string_view file, std::u16string_view 
         model->ModelTree = CFbxModelReader(scene, params, skel.Get(), error).ReadNode(scene.GetRoot(), {});
         return bool(model->ModelTree);
     });
-    if (isDamaged) NoteFault("It is damaged, or not an .fbx file: export it again.");
+    if (isDamaged) WarnOfFault("It is damaged, or not an .fbx file: export it again.");
     return isRead ? model : nullptr;
 }
 

@@ -28,7 +28,6 @@ MW_PART_TABLE(CSkinDialog, MenusPart<CSkinDialog>) = { 0x228, {
 } };
 // clang-format on
 
-constexpr u32 kRemoveSkin = 22, kAddSkin = 23;
 constexpr u32 kDefaultSkin = CGameCtnArticle::kNoSkin;
 
 CGameMenuFrame* CSkinDialog::SetUp(const SQuestion& question)
@@ -243,12 +242,12 @@ CMwRoutineOf<CSkinDialog::SChoice> CSkinDialog::DialogChooseSkin(CMwNodRef<CGame
             if (!question.EditedSkinToSave) article->CurrentSkin = choice.Skin;
             break;
         }
-        if (answer == kRemoveSkin && app) {
+        if (answer == CDialogLayer::kRemove && app) {
             const CMwNodLink<CSystemPackDesc> selected = getSelected();
             co_await RemoveSkin(*app, article, self.DialogChooseSkin_SelectIndex, false);
             self.DialogChooseSkin_SelectIndex = article->IndexOfSkin(selected.Get());
         }
-        if (answer == kAddSkin) co_await self.AddSkinFromWeb(question.AcceptsExtension);
+        if (answer == CDialogLayer::kAdd) co_await self.AddSkinFromWeb(question.AcceptsExtension);
         self.FillGrid(addsDefault);
         self.ShowSelection();
     }

@@ -67,7 +67,7 @@ TEST_F(EditorDialogs, ShadowsAreChosenByTheirQuality)
         Menus->RunAction("DialogEditorAdditionalMenu_OnComputeShadows");
         EXPECT_EQ(GetShown(Menus->Dialogs), "FrameDialogComputeShadowsQuality");
         Press(Menus->Dialogs, button);
-        EXPECT_EQ(*answer, 45u);
+        EXPECT_EQ(*answer, CEditorMenus::kShadows);
         EXPECT_EQ(dialog.GetQuality(), quality);
     }
     auto question = Game->DialogChooseShadowQuality();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/menus/menus_part.h"
+#include "game/dialogs/editing/editor_menus.h"
 
 enum class EHmsLightMapQuality : u32;
 
@@ -9,7 +9,7 @@ class CShadowQualityDialog : public CGameMenusPart {
     MW_PART(CShadowQualityDialog, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
 
-    enum EAnswer : u32 { kChosen = 45, kBack };
+    static constexpr u32 kChosen = CEditorMenus::kShadows; // the answer once a quality is chosen
     // With `replacesOpenMenu` the dialog takes the place of the menu that is open: the code that waits for the answer
     // of that menu gets the answer of this dialog.
     CGameCtnMenus::CAnswer DialogComputeShadowsQuality_Show(bool offersVeryFast, bool replacesOpenMenu = false);

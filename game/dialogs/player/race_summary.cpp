@@ -53,6 +53,7 @@ MW_PART_TABLE(CRaceSummaryDialog, MenusPart<CRaceSummaryDialog>) = { 0x312, {
 enum ESound : u32 { kOpens = 35, kScoreStep, kRankStep, kScoreDone, kRankDone };
 
 constexpr u32 kMedalSounds[] = { 5, 5, 4, 3, 2, 1 }; // indexed by EMedal
+constexpr u32 kNewRecordSound = 6;
 
 // What the player has gained in a race, and how this has changed the player's ranks.
 struct SReward {
@@ -336,8 +337,10 @@ CMwRoutine CGameCtnApp::DialogEndRaceSummary(SRaceSummary run)
     // Without skill points, the reward is only shown if the player has won a better medal than before, and at least
     // bronze.
     if (!run.ShowsSkillPoints && std::max(run.FormerMedal, EMedal::Finished) >= run.Medal) {
-        if (IsPlayMode(LocalGame.Kind) && run.Medal != EMedal::None && run.Record < run.FormerRecord)
+        if (IsPlayMode(LocalGame.Kind) && run.Medal != EMedal::None && run.Record < run.FormerRecord) {
+            Sounds->PlayInterfaceSound(kNewRecordSound);
             co_await ShowMessage(BasicDialogs, Translated(u"You set a new personal record!"));
+        }
         co_return;
     }
     const SReward reward = FindReward(*this, run);

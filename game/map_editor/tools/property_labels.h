@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/hud/ghost_names.h"
+#include "game/hud/name_labels.h"
 
 class CGameCtnBlock;
 class CGameCtnEditorCommon;

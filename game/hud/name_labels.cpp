@@ -1,4 +1,4 @@
-#include "game/hud/ghost_names.h"
+#include "game/hud/name_labels.h"
 
 #include "core/commands/cmd.h"
 #include "core/commands/frame_moments.h"
