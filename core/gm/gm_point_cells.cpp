@@ -47,7 +47,7 @@ void GmPointCells::Add(const GmVec3& point)
     m_Points.push_back({ cell, std::exchange(GetLast(cell), u32(m_Points.size())) });
 }
 
-const std::vector<u32>& GmPointCells::FindCandidates(const GmVec3& point, u32 first, u32 end)
+const std::vector<u32>& GmPointCells::FindCandidates(const GmVec3& point, u32 first)
 {
     m_Found.clear();
     if (!AreFinite(point)) return m_Found;
@@ -61,7 +61,7 @@ const std::vector<u32>& GmPointCells::FindCandidates(const GmVec3& point, u32 fi
             for (s64 z = low[2]; z <= high[2]; ++z) {
                 const u32 cell = GetCell(x, y, z);
                 for (u32 i = GetLast(cell); i != kNone && i >= first; i = m_Points[i].Previous)
-                    if (i < end && m_Points[i].Cell == cell) m_Found.push_back(i);
+                    if (m_Points[i].Cell == cell) m_Found.push_back(i);
             }
     std::ranges::sort(m_Found);
     // Drops the second copy of points that were found twice, as happens if two searched cells have the same number.

@@ -9,9 +9,9 @@ public:
     explicit GmPointCells(double reach, size_t expectedCount = 0);
 
     void Add(const GmVec3& point); // numbers the points from 0, in the order of the calls
-    // Searches the points whose numbers lie from `first` to before `end`. Returns the numbers of all that are within
-    // reach, and of some that are not, in ascending order. The result is valid until the next search.
-    const std::vector<u32>& FindCandidates(const GmVec3& point, u32 first = 0, u32 end = 0xFFFFFFFF);
+    // Searches the points whose numbers are at least `first`. Returns the numbers of all that are within reach, and of
+    // some that are not, in ascending order. The result is valid until the next search.
+    const std::vector<u32>& FindCandidates(const GmVec3& point, u32 first = 0);
 
 private:
     struct SPoint {

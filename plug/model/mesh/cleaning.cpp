@@ -74,7 +74,9 @@ SJoinedVertices::SJoinedVertices(std::vector<GmVec3>& positions, float tolerance
     : NewIndices(positions.size(), kUnused)
 {
     constexpr u32 kManyPoints = 32; // more points than this are not compared one by one
+    // The cells hold the points at the places from cellsStart to before cellsEnd, because adding all points takes long.
     std::optional<GmPointCells> cells;
+    u32 cellsStart = 0, cellsEnd = 0;
     const std::vector<u32> order = OrderByX(positions);
     const u32 count = u32(order.size());
     for (u32 place = 0, end = 0; place < count; ++place) {
@@ -99,11 +101,13 @@ SJoinedVertices::SJoinedVertices(std::vector<GmVec3>& positions, float tolerance
         if (end - place <= kManyPoints) {
             for (u32 other = place + 1; other < end; ++other) joinIfNear(other);
         } else {
-            if (!cells) {
-                cells.emplace(std::sqrt(squaredReach), count);
-                for (const u32 vertex : order) cells->Add(positions[vertex]);
+            if (cellsEnd <= place) {
+                cells.emplace(std::sqrt(squaredReach), end - place);
+                cellsStart = cellsEnd = place;
             }
-            for (const u32 other : cells->FindCandidates(position, place + 1, end)) joinIfNear(other);
+            for (; cellsEnd < end; ++cellsEnd) cells->Add(positions[order[cellsEnd]]);
+            for (const u32 other : cells->FindCandidates(position, place + 1 - cellsStart))
+                joinIfNear(cellsStart + other);
         }
         if (joined) position = sum * (1.f / float(joined + 1));
         HaveMoved.push_back(joined > 0);
