@@ -47,22 +47,25 @@ u32 CScriptTraitsPersistent::GetCount() const
     return count;
 }
 
-static std::vector<u8> GetContent(CScriptTraitStorage& storage)
+// Returns the stored form of a variable, or that of an empty storage if there is no such variable.
+static std::vector<u8> GetContent(const CScriptTraitStorage& storage, const CFastString& name)
 {
+    CScriptTraitStorage single;
+    if (const auto* const variable = storage.Find(name)) single.Set(name, *variable->Type, variable->Value);
     CClassicBufferMemory bytes;
     CClassicArchive archive(bytes, CClassicArchive::Writes);
-    storage.Archive(archive);
+    single.Archive(archive);
     return std::move(bytes.Bytes);
 }
 
 void CScriptTraitsPersistent::MergeSavedChanges(CScriptTraitsPersistent& saved, CScriptTraitsPersistent& former)
-{
+try {
     for (const std::unique_ptr<SContainer>& theirs : saved.m_Containers) {
-        CScriptTraitStorage& own = GetContainer(theirs->Name);
-        if (GetContent(own) != GetContent(former.GetContainer(theirs->Name))) continue;
-        own.CopyFrom(theirs->Storage);
-        own.Limit = Limit;
+        CScriptTraitStorage &own = GetContainer(theirs->Name), &before = former.GetContainer(theirs->Name);
+        for (const auto& [name, type, value, size] : theirs->Storage.GetVariables())
+            if (GetContent(own, name) == GetContent(before, name)) own.Set(name, *type, value);
     }
+} catch (const SScriptFailure&) { // there is not enough memory for the values, so the other variables stay as they are
 }
 
 void CScriptTraitsPersistent::ArchiveContainers(CClassicArchive& archive)

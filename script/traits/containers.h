@@ -13,9 +13,9 @@ class CScriptTraitsPersistent : public CMwNod {
     CScriptTraitStorage& GetContainer(const CFastString& name);
     bool HasContainer(const CFastString& name) const { return m_ByName.contains(name); }
     u32 GetCount() const; // returns the number of variables in all containers
-    // Takes over the containers that another program has changed in the player's profile: `saved` holds them as they
-    // are in the file now, `former` as this program has last read or saved them. Containers that have changed here,
-    // too, stay as they are.
+    // Takes over the variables that another program has changed in the player's profile: `saved` holds them as they are
+    // in the file now, `former` as this program has last read or saved them. Variables that have changed here, too,
+    // stay as they are.
     void MergeSavedChanges(CScriptTraitsPersistent& saved, CScriptTraitsPersistent& former);
 
     u32 Limit = 0; // how much each container may hold: the `Limit` of its storage

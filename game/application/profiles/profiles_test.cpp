@@ -222,9 +222,9 @@ TEST_F(Profiles, OfANewerProgramAreNeitherUsedNorReplaced)
 TEST_F(Profiles, MergeTheResultsOfTwoPrograms)
 {
     // Sets a variable as scripts do.
-    const auto keep = [](CScriptTraitsPersistent& traits, const char* name, s32 value) {
+    const auto keep = [](CScriptTraitsPersistent& traits, const char* name, s32 value, const char* variable = "Last") {
         CScriptTypes types;
-        traits.GetContainer(name).Set("Last", *types.Get(EScriptType::Integer), { .Integer = value });
+        traits.GetContainer(name).Set(variable, *types.Get(EScriptType::Integer), { .Integer = value });
     };
     const auto drive = [keep](CGamePlayerProfile& player, const char* map, u32 time) {
         player.BindTitle("Race");
@@ -245,6 +245,7 @@ TEST_F(Profiles, MergeTheResultsOfTwoPrograms)
     const auto other = read();
     drive(*other, "Bay", 40000);
     drive(*other, "Oasis", 30000);
+    keep(*other->ScriptPersistentTraits->ScriptPersistentTraits, "Dune", 1, "Other");
     other->GetGameSettings().ServerName = u"Hall";
     CClassicBufferMemory saved;
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToBuffer(saved, *other) && file.WriteContent(saved.Bytes));
@@ -266,6 +267,7 @@ TEST_F(Profiles, MergeTheResultsOfTwoPrograms)
                 loaded->ScriptPersistentTraits->ScriptPersistentTraits->GetContainer(map).Find("Last");
             EXPECT_TRUE(last && last->Value.Integer == s32(time)) << map;
         }
+        EXPECT_TRUE(loaded->ScriptPersistentTraits->ScriptPersistentTraits->GetContainer("Dune").Find("Other"));
         EXPECT_EQ(loaded->GameStats->Maps.Find(CMwId("Bay"))->Played.Times.InSolo, 10u);
         EXPECT_EQ(loaded->TotalPlayTime, 25u);
         EXPECT_EQ(loaded->GetGameSettings().ServerName, u"Hall");
