@@ -110,8 +110,10 @@ TEST_F(MainLoop, AServerSignsInOnceTheInternetAnswers)
     Frames(200);
     EXPECT_EQ(Flow->IdentifyCount, 0u);
     Flow->Internet = CLoggingFlow::EInternet::Answers;
+    Game->Game.MasterServer->IsConnected = true;
     Frames(70);
     EXPECT_EQ(Flow->IdentifyCount, 1u);
+    EXPECT_TRUE(Game->Game.Profile->HasOnlineAccount() && Game->Game.Profile->NoSave) << "it belongs to the owner";
     EXPECT_EQ(Menus->VisitCount, 1u);
 }
 

@@ -140,8 +140,9 @@ static CGamePlayerProfile* FindProfileOfAccount(const CGameCtnApp& app, const CF
 }
 
 // Returns the profile that the command line names. If it names none, returns the last one that was used, or the only
-// one. Returns null if there is no such profile, or if the player is to choose.
-static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
+// one. Returns null if there is no such profile, or if the player is to choose. A dedicated server only takes the last
+// profile to sign in with its account. Without one, the server would have the login of its owner, who plays there, too.
+static CGamePlayerProfile* FindNamedProfile(CGameCtnApp& app, bool canAsk)
 {
     const CFastString name = GetOption(app, "/profile"), login = GetOption(app, "/login");
     if (!name.empty()) {
@@ -154,7 +155,10 @@ static CGamePlayerProfile* FindNamedProfile(const CGameCtnApp& app, bool canAsk)
                               !app.BenchLoadingFolderName.empty() || app.CommandLine.FindOption("/computeallshadows");
     if (canAsk && !isUnattended && (!app.Config || app.Config->ProfileEnableMulti)) return nullptr;
     CGamePlayerProfile* const last = app.Config ? FindPlayerProfile(app, app.Config->ProfileName) : nullptr;
-    return last || app.PlayerProfiles.size() != 1 ? last : app.PlayerProfiles[0].Get();
+    CGamePlayerProfile* const player = last || app.PlayerProfiles.size() != 1 ? last : app.PlayerProfiles[0].Get();
+    if (!app.Game.IsDedicatedServer) return player;
+    OpenServerProfile(app, player);
+    return player && player->HasOnlineAccount() ? player : nullptr;
 }
 
 // Makes the player's profile the current one. Returns true if the player is new here. With `isKnownAsNew`, the player
@@ -255,7 +259,7 @@ static CMwRoutineOf<EAccount> ConnectAccount(CGameCtnApp& app)
         co_await NextFrame();
     }
     CGamePlayerProfile& profile = *app.Game.Profile;
-    if (!profile.NoSave) co_return EAccount::Settled;
+    if (!profile.NoSave || GetServerProfile()) co_return EAccount::Settled;
     if (CGamePlayerProfile* const known = FindProfileOfAccount(app, app.Game.MasterServer->GetLogin(), &profile)) {
         TakeSession(*known, profile);
         SetAndRememberProfile(app, *known);
@@ -303,13 +307,13 @@ static CMwRoutineOf<bool> ChoosePlayerAndAccount(CGameCtnApp& app, bool isOfflin
 }
 
 // Makes sure that there is a profile, and that it is saved, also if the player has not told a name. On a server, where
-// nobody sits, a new profile is only saved if it has signed in.
+// nobody sits, a new profile for the account of the command line is only saved if it has signed in.
 static void SettlePlayer(CGameCtnApp& app)
 {
     CGamePlayerProfile* const named = app.Game.Profile ? nullptr : FindNamedProfile(app, false);
     if (named) SetAndRememberProfile(app, *named);
     if (!app.Game.Profile) CreateDefaultCurrentProfile(app);
-    if (!app.Game.IsDedicatedServer) app.Game.Profile->NoSave = false;
+    if (!app.Game.IsDedicatedServer || !GetOption(app, "/profile").empty()) app.Game.Profile->NoSave = false;
     const CFastStringInt nickName = app.CommandLine.GetOptionText("/nickname");
     if (!nickName.empty()) app.Game.Profile->EnsureAccountSettings().SetNickName(nickName);
     ApplyCurrentProfile(app);

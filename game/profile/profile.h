@@ -117,7 +117,7 @@ class CGamePlayerProfile : public CMwNod {
     SHotSeat HotSeat;
 
     u64 FileDate = 0;
-    bool NoSave = false;    // the profile is not saved: the program has made it by itself, and may drop it again
+    bool NoSave = false;    // not saved: the program has made it by itself, or is a server that only signs in with it
     bool NeedsSave = false; // the profile is saved with the next save, even if another profile is current then
 
 private:

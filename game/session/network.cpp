@@ -121,7 +121,7 @@ struct SGameSessionForMasterServer final : CGameMasterServerSession {
     // The master server sends each letter only once, so the profile is saved before the player hears of new letters.
     void OnNewMessages() override
     {
-        if (CGamePlayerProfile* const profile = GetSignedInOrCurrentProfile()) SavePlayerProfile(*profile);
+        if (CGamePlayerProfile* const profile = GetSignedInOrCurrentProfile()) SaveNewLetters(*profile);
         if (Session.App) Session.App->SystemOverlay->SetToolBarForced(true, CGameSystemOverlay::kForcedByNewMessages);
     }
     void OnSessionRenewalRefused(const CFastStringInt& reason) override

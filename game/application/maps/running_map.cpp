@@ -5,6 +5,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/drova_sphere.h"
 #include "game/application/maps/light_maps.h"
+#include "game/application/profiles/profiles.h"
 #include "game/clips/clip_viewer.h"
 #include "game/map/blocks/block_skin.h"
 #include "game/map/catalog/catalog.h"
@@ -119,6 +120,7 @@ void CRunningMap::ShowNewContent()
 
 CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables(const CGamePlayerProfile* profile)
 {
+    if (GetServerProfile()) profile = GetServerProfile();
     if (!profile) return {};
     const auto* const ofTitle = profile->ScriptPersistentTraits.Get();
     return ofTitle && ofTitle->ScriptPersistentTraits ? ofTitle->ScriptPersistentTraits

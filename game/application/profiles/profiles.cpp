@@ -42,6 +42,10 @@ using FProfile = CMwNodRef<CGamePlayerProfile>;
 
 constexpr const char *kEnding = ".Profile.Kvz", *kScriptEnding = ".ScriptCache.Kvz";
 
+// The name of the profile that OpenServerProfile opens. No player's profile gets this name, because names that are made
+// from nicknames have no blanks.
+constexpr const char* kServerProfile = "Dedicated Server";
+
 static CSystemFid* FindFile(const CFastString& profileName, const char* ending, bool create)
 {
     return UserFolders().FindFid(kConfigFolder, Widen(profileName + ending), create);
@@ -103,8 +107,10 @@ void LoadPlayerProfiles(CGameCtnApp& app)
     SetCurrentProfile(app, nullptr);
     app.PlayerProfiles.clear();
     UserFolders().Refresh(kConfigFolder);
-    for (CSystemFid* const file : UserFolders().ListFids(kConfigFolder, ClassIdOf<CGamePlayerProfile>))
+    for (CSystemFid* const file : UserFolders().ListFids(kConfigFolder, ClassIdOf<CGamePlayerProfile>)) {
+        if (file == FindFile(kServerProfile, kEnding, false)) continue; // no player is offered this profile
         if (const FProfile profile = LoadProfile(app, *file)) app.PlayerProfiles.push_back(profile);
+    }
     std::ranges::stable_sort(app.PlayerProfiles, std::greater(), [](const FProfile& each) { return each->FileDate; });
 }
 
@@ -168,6 +174,17 @@ SResult SavePlayerProfile(CGamePlayerProfile& profile)
     return saved;
 }
 
+SResult SaveNewLetters(CGamePlayerProfile& profile)
+{
+    if (!profile.NoSave) return SavePlayerProfile(profile);
+    const CSystemFid* const file = FindFile(profile.ProfileName, kEnding, false);
+    const FProfile saved = file ? Read<CGamePlayerProfile>(file->OpenForReading(), file->Folder) : nullptr;
+    if (!saved) return {};
+    for (const auto& letter : std::exchange(profile.EnsureAccountSettings().InboxMessages, {}))
+        saved->EnsureAccountSettings().InboxMessages.push_back(letter);
+    return SavePrivately(profile.ProfileName, kEnding, *saved);
+}
+
 // Saves the current profile last, because the next start lists the newest one first.
 SResult SaveChangedProfiles(const CGameCtnApp& app)
 {
@@ -177,7 +194,8 @@ SResult SaveChangedProfiles(const CGameCtnApp& app)
         if (SResult saved = SavePlayerProfile(profile); !saved) result = saved;
     };
     for (const FProfile& profile : app.PlayerProfiles)
-        if (profile != current && (profile->NeedsSave || profile.Get() == GetSignedInOrCurrentProfile()))
+        if (profile != current && (profile->NeedsSave || profile.Get() == GetSignedInOrCurrentProfile() ||
+                                   profile.Get() == GetServerProfile()))
             save(*profile);
     if (current) save(*current);
     return result;
@@ -240,7 +258,8 @@ std::vector<SUnreadableProfile> ListUnreadableProfiles(const CGameCtnApp& app)
     for (size_t i = 0; folder && i < folder->Leaves.size(); ++i) {
         CSystemFid& file = *folder->Leaves[i];
         const CFastString name = ToUtf8(PathStripExtensions(file.FileName, kEnding));
-        if (StringIntEndsWithNoCase(file.FileName, kEnding) && !FindPlayerProfile(app, name) && file.Exists())
+        if (StringIntEndsWithNoCase(file.FileName, kEnding) && !EqualsNoCase(name, kServerProfile) &&
+            !FindPlayerProfile(app, name) && file.Exists())
             profiles.push_back({ name, LoadProfile(app, file).Why });
     }
     return profiles;
@@ -266,6 +285,41 @@ FProfile CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName, c
     app.PlayerProfiles.insert(next, profile);
     BindToCurrentTitle(app, *profile);
     return profile;
+}
+
+// Gives `server` the variables that modes have kept in the profile `player`, which this program no longer saves.
+static void TakeVariables(CGamePlayerProfile& server, const CGamePlayerProfile& player)
+{
+    using FVariables = CGamePlayerProfileChunk_ScriptPersistentTraits;
+    for (const auto& chunk : player.GetChunks())
+        if (auto* const ofTitle = NodAs<FVariables>(chunk.Get())) {
+            ofTitle->LoadIfNeeded();
+            server.Get<FVariables>({}, ofTitle->GameName)->ScriptPersistentTraits = ofTitle->ScriptPersistentTraits;
+        }
+}
+
+static CMwNodLink<CGamePlayerProfile> s_ServerProfile;
+
+CGamePlayerProfile* GetServerProfile() { return s_ServerProfile.Get(); }
+
+void OpenServerProfile(CGameCtnApp& app, CGamePlayerProfile* player)
+{
+    if (s_ServerProfile) return;
+    CSystemFid* const file = FindFile(kServerProfile, kEnding, false);
+    FProfile profile;
+    if (file && file->Exists()) profile = LoadProfile(app, *file);
+    if (!profile) {
+        profile = new CGamePlayerProfile;
+        profile->ProfileName = kServerProfile;
+        profile->NoSave = IsOfAnotherProgram(kServerProfile); // the file of a newer program stays as it is
+        if (!profile->NoSave) SetUnreadableAside(kServerProfile);
+        if (player) TakeVariables(*profile, *player);
+    }
+    app.PlayerProfiles.push_back(profile);
+    s_ServerProfile = profile.Get();
+    if (!player) return;
+    player->NoSave = true;
+    player->EnsureAccountSettings().InboxMessages.clear(); // leaves only new letters, for SaveNewLetters
 }
 
 void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile)
@@ -374,7 +428,8 @@ void ApplyCurrentProfile(CGameCtnApp& app)
 void SetAndRememberProfile(CGameCtnApp& app, CGamePlayerProfile& profile)
 {
     SetCurrentProfile(app, &profile);
-    if (app.Config) app.Config->Change(&CSystemConfig::ProfileName, profile.ProfileName);
+    // A dedicated server shares the settings with the game of its owner, who goes on with the profile used there.
+    if (app.Config && !app.Game.IsDedicatedServer) app.Config->Change(&CSystemConfig::ProfileName, profile.ProfileName);
 }
 
 CFastStringInt GetCommandLineNickName(const CGameCtnApp& app)

@@ -20,8 +20,18 @@ CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStr
 // Creates a profile that is named after the nickname, if needed with a number. It is not saved yet.
 CMwNodRef<CGamePlayerProfile> CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName,
                                                   const CFastStringInt& avatarName = {});
+// Returns the profile that holds the persistent variables of modes on a dedicated server whose command line names no
+// profile and no login. Such a server saves nothing of its own in the profiles of players. Otherwise returns null.
+CGamePlayerProfile* GetServerProfile();
+// Opens the profile of the server. `player` is the player who was here last, or null. The server may sign in with the
+// account of this player, but no longer saves the player's profile. Servers of older programs kept the variables there,
+// so a new profile of the server begins with them.
+void OpenServerProfile(CGameCtnApp& app, CGamePlayerProfile* player);
 SResult SavePlayerProfile(CGamePlayerProfile& profile); // with `NoSave`, succeeds without saving the profile
-SResult SaveChangedProfiles(const CGameCtnApp& app);    // saves the current profile, and others that may have changed
+// Saves the profile. With `NoSave`, adds only its new letters to the player's file, because the master server sends
+// each letter only once.
+SResult SaveNewLetters(CGamePlayerProfile& profile);
+SResult SaveChangedProfiles(const CGameCtnApp& app); // saves the current profile, and others that may have changed
 // Deletes the profile and its files. Does nothing for the current profile.
 void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile);
 void RemoveUnsavedProfiles(CGameCtnApp& app);
@@ -32,7 +42,7 @@ void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile);
 // campaigns, ranks, and how other players see this one. SetCurrentProfile calls this function. Other code calls it when
 // the profile has changed: by a sign-in, a title, or what the player has done at another computer.
 void ApplyCurrentProfile(CGameCtnApp& app);
-// Makes `profile` the current one, also for the next start of the program.
+// Makes `profile` the current one, also for the next start of the program, unless this is a dedicated server.
 void SetAndRememberProfile(CGameCtnApp& app, CGamePlayerProfile& profile);
 // Makes the profile from the command line the current one. If there is no such profile, creates one with `NoSave`.
 void CreateDefaultCurrentProfile(CGameCtnApp& app);

@@ -3,6 +3,7 @@
 #include "control/label.h"
 #include "control/lookup.h"
 #include "core/class_registry.h"
+#include "game/application/maps/running_map.h"
 #include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/input_bindings.h"
 #include "game/application/profiles/local_scores.h"
@@ -159,6 +160,36 @@ TEST_F(Profiles, OfADedicatedServerKeepTheSameLogin)
         RemoveUnsavedProfiles(*App);
     }
     EXPECT_EQ(logins.size(), 2u) << "who plays here is somebody else";
+}
+
+// Servers of older programs kept the variables of their modes in the profile of their owner.
+TEST_F(Profiles, OfADedicatedServerBeginsWithTheVariablesOfItsOwner)
+{
+    const CMwNodRef<CGamePlayerProfile> ann = Create(u"Ann");
+    const auto visits = [&]() -> CScriptTraitStorage& {
+        return GetPlayerVariables(ann.Get())->GetContainer("Player bob");
+    };
+    const auto count = [&](s32 value) {
+        CScriptTypes types;
+        visits().Set("Visits", *types.Get(EScriptType::Integer), { .Integer = value });
+    };
+    ann->BindTitle("Race");
+    count(7);
+    ASSERT_TRUE(SavePlayerProfile(*ann));
+    const std::string content = Program.Disk.Read("user/Config/ann.Profile.Kvz");
+    for (s32 evening = 0; evening < 3; ++evening) {
+        OpenServerProfile(*App, ann.Get());
+        GetServerProfile()->BindTitle("Race");
+        ASSERT_TRUE(visits().Find("Visits"));
+        EXPECT_EQ(visits().Find("Visits")->Value.Integer, 7 + evening);
+        count(8 + evening);
+        SetCurrentProfile(*App, ann.Get());
+        ASSERT_TRUE(App->SaveCurrentProfile());
+        LoadPlayerProfiles(*App);
+        EXPECT_EQ(ListProfiles(), "[ann]");
+        EXPECT_TRUE(ListUnreadableProfiles(*App).empty());
+        EXPECT_EQ(Program.Disk.Read("user/Config/ann.Profile.Kvz"), content);
+    }
 }
 
 TEST_F(Profiles, TakeTheirNameFromTheFile)

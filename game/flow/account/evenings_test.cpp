@@ -402,3 +402,23 @@ TEST_F(Evenings, ProfileKeepsTheMessagesOfEachAccount)
     RemoveAccountFromProfile(*App->Game.Profile);
     EXPECT_EQ(signIn("eve"), std::pair(size_t(2), size_t(0)));
 }
+
+// A dedicated server signs in with the account that its owner has used last. It adds the owner's new letters to the
+// owner's profile, and nothing else.
+TEST_F(Evenings, ADedicatedServerLeavesTheProfileOfItsOwnerAlone)
+{
+    SignIn("ann", "<c><nn>Ann</nn></c>");
+    Leave();
+    const CMwNodRef<CGameCtnNetwork> server = new CGameCtnNetwork(Client.get(), App.Get()); // it hears of new letters
+    CGamePlayerProfile& owner = Start("ann");
+    OpenServerProfile(*App, &owner);
+    LogIn("<c><l>ann</l><s>S2</s><mail><i><f>joe</f><s>Hi</s></i></mail></c>");
+    Play(owner, "T1", 5000);
+    Server.TakeRequests();
+    Leave();
+    EXPECT_EQ(Server.TakeRequestNames(), std::vector<std::string>{ "Disconnect" });
+    CGamePlayerProfile& ann = Start("ann");
+    EXPECT_EQ(ann.EnsureAccountSettings().InboxMessages.size(), 1u);
+    EXPECT_EQ(ann.EnsureAccountSettings().GetLastSessionId(), "S1");
+    EXPECT_EQ(GetTime(ann, "T1"), 0u);
+}

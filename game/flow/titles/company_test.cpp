@@ -27,6 +27,7 @@
 #include "game/playground/interface.h"
 #include "game/playground/podium.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/scene/stage/map_stage.h"
 #include "game/session/drova_sphere_network.h"
@@ -2733,6 +2734,82 @@ TEST(Company, AToolUploadsAMapAndStartsADedicatedServer)
     game.Open();
     EXPECT_TRUE(answers("StartServerLan", "<boolean>1"));
     EXPECT_TRUE(plays(u"Cove")) << game.GetState();
+}
+
+// The owner of a dedicated server plays on it from the same machine, with the same folders. The server keeps what its
+// mode has counted, and leaves the owner's settings alone.
+TEST(Company, ADedicatedServerAndItsOwnerKeepTheirOwnData)
+{
+    const u16 port = ChoosePort();
+    SCompany game(u"Ann", port, new CRuledCore);
+    game.SaveMaps(u"Duel");
+    const auto play = [&](u16, int server) {
+        char byte = 0;
+        recv(server, &byte, 1, MSG_PEEK); // the server is there first
+        CProgramSync pace(server);
+        const auto getName = [&]() -> CFastStringInt& { return game.Game->Game.Profile->GetGameSettings().ServerName; };
+        game.OpenTitle();
+        // the server's program ends during its second map, so that only the first one counts
+        for (const char* const visits : { "Bay: Ann 1", "Bay: Ann 2" }) {
+            game.AwaitCall(pace);
+            pace.ForgetCall();
+            game.JoinServer();
+            game.Reads(visits);
+            getName() = Widen(visits);
+            game.Game->SaveCurrentProfile();
+            pace.Call();
+            game.Reads("Oasis: Ann");
+            game.QuitServer();
+            game.Close();
+            game.Title->SoloModeFid = game.Title->NetModeFid = game.Title->SplitScreenModeFid = {};
+            game.OpenTitle();
+            EXPECT_EQ(ToUtf8(getName()), visits);
+            EXPECT_EQ(game.Game->PlayerProfiles.size(), 1u) << "the server is no player";
+            pace.Call();
+            game.Frames(10);
+        }
+    };
+    const CGuest owner(port, play);
+    const CMwNodRef<CSystemFid> mode =
+        game.Environment.Files->GetDataFolder()->GetOrCreateFidByPath(u"Scripts\\Modes\\Duel.Script.txt");
+    mode->WriteContent(R"(main() {
+        RequestLoadMap();
+        while (!MapLoaded) yield;
+        while (!MatchEndRequested) {
+            foreach (User in Users) {
+                declare Boolean IsKnown for User;
+                declare persistent Integer Visits for User;
+                if (!IsKnown) Visits += 1;
+                IsKnown = True;
+                if (User.Name == "Ann") UIManager.UIAll.StatusMessage = MapName ^ ": Ann " ^ Visits;
+            }
+            yield;
+        }
+    })");
+    game.Title->NetModeFid.Fid = mode;
+    game.OnCreate = [&] {
+        game.Game->Game.IsDedicatedServer = true;
+        game.Game->CommandLine.Options = { { "/title", u"Racing" } };
+    };
+    const auto open = [&] {
+        game.Open();
+        game.Game->Network->Config.BindAddress = { kLoopbackAddress };
+        EXPECT_NE(AskAsTool("StartServerLan").find("<boolean>1"), CFastString::npos);
+        EXPECT_TRUE(game.RunUntil([&] { return game.Game->Network->LocalPlayer->State == kNetPlaying; }))
+            << game.GetState();
+    };
+    open();
+    CProgramSync pace(owner.Line);
+    for (const bool isLast : { false, true }) {
+        pace.Call();
+        game.AwaitCall(pace);
+        pace.ForgetCall();
+        EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
+        game.AwaitCall(pace);
+        pace.ForgetCall();
+        if (!isLast) open();
+    }
+    EXPECT_EQ(game.Config->ProfileName, "") << "the owner's game uses this setting, too";
 }
 
 // A link that comes during a race is followed after it, in the menus. A tool that asks for a server meanwhile is told
