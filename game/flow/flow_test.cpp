@@ -143,6 +143,7 @@ TEST_F(GameFlow, TheBestRunOnAMapIsSavedAndLoadedAgain)
     playground->ReplayRecord->Ghosts[1]->Driver.Login = "ann";
     playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1234;
     playground->ReplayRecord->Ghosts[1]->Driver.Vehicle = Car->Ident;
+    map->ChallengeParameters->RaceValidateGhost = playground->ReplayRecord->Ghosts[1];
 
     const auto load = [&](std::vector<const char*> buttons = {}) {
         const auto ghost = Run(QuickLoadPlayerBestGhost(*App), std::move(buttons));
@@ -177,9 +178,9 @@ TEST_F(GameFlow, TheBestRunOnAMapIsSavedAndLoadedAgain)
     EXPECT_EQ(load(), 2000u);
     map->Identifier.Id = former;
     EXPECT_EQ(load(), 1234u);
-    playground->ReplayRecord->Ghosts[1]->Result.RaceTime = SGameCtnGhostRaceResult::kUnknown;
+    playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1500;
     save();
-    EXPECT_EQ(load(), SGameCtnGhostRaceResult::kUnknown) << "the player has asked for it";
+    EXPECT_EQ(load(), 1500u) << "the player has asked for it";
 
     map->Identifier.Id = second;
     CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\Ann_Oasis 2.Replay.kvz");

@@ -89,16 +89,14 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
     return UserFolders().FindFid(kAutosavesFolder, name, true);
 }
 
-// Saves the player's latest run in a file. The run comes from the playground's newest replay or, with
-// `usesFormerReplay`, from the replay before it. A slower or unfinished run replaces a better one only if the player
-// has asked for it: then `isAskedFor` is set, and the player sees a message.
+// Saves the player's latest run in a file, unless the file holds a better one. The run comes from the playground's
+// newest replay or, with `usesFormerReplay`, from the replay before it. `isAskedFor` is set if the player wants to save
+// the solution of a puzzle: then saves the run that has finished on the present blocks, and shows a message.
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool usesFormerReplay, bool isAskedFor)
 {
     CGameCtnChallenge* const map = app.GetChallenge();
-    CMwNodRef<CGameCtnGhost> ghost = FindLatestLocalPlayerGhost(app, usesFormerReplay);
-    // If the newest replay has no run of the player, takes the run from the replay before it, which can be a solution
-    // that the player has loaded.
-    if (!ghost && isAskedFor) ghost = FindLatestLocalPlayerGhost(app, true);
+    const CMwNodRef<CGameCtnGhost> ghost = map && isAskedFor ? map->ChallengeParameters->RaceValidateGhost
+                                                             : FindLatestLocalPlayerGhost(app, usesFormerReplay);
     if (map && !ghost && isAskedFor) co_await Tell(app, u"You must finish the map before its solution can be saved.");
     if (!map || !ghost || (usesFormerReplay && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;

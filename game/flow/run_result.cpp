@@ -91,10 +91,11 @@ void StoreValidationRun(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnEditor> editor = app.Editor;
     const CMwNodRef<CGameCtnChallenge> map = app.GetChallenge();
-    const bool wasMeant = editor && editor->GetStatus() == EEditorStatus::TestWithParameter;
-    const CMwNodRef<CGameCtnGhost> run = FindLatestLocalPlayerGhost(app, false);
-    if (!wasMeant || !map || !map->IsRaceMapType() || !run) return;
-    if (run->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown) return;
+    const CMwNodRef<CGameCtnGhost> run = FindFinishedRun(app, app.Game.LocalPlayer.Get());
+    if (!editor || !map || !run) return;
+    if (editor->GetMapEditor() == CGameEditorModule::EMapEditor::Puzzle)
+        map->ChallengeParameters->RaceValidateGhost = run; // the solution, which the player can save
+    if (editor->GetStatus() != EEditorStatus::TestWithParameter || !map->IsRaceMapType()) return;
     map->SetAuthorResult(run->Result.RaceTime, 0);
     map->IsModified = true;
     editor->OnValidationChanged();

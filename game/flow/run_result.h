@@ -12,7 +12,7 @@ bool HasAnyLocalPlayerFinished(const CGameCtnApp& app);
 // there is one.
 std::optional<SPlaygroundResult> StoreRunResult(CGameCtnApp& app);
 // Takes the time of a run that was driven to validate an edited map as the author's time. The run shows that others can
-// finish the map, too.
+// finish the map, too. In a puzzle, keeps the run of any test drive as the solution, and leaves the author's time.
 void StoreValidationRun(CGameCtnApp& app);
 // Saves a run that was driven for the ghost editor, so that the cut scenes of the map can show it as a further ghost.
 CMwRoutine StoreCreatedGhost(CGameCtnApp& app);

@@ -117,6 +117,7 @@ void OnChallengeModified(CGameCtnApp& app)
     map->IsModified = map->IsCourseModified = true;
     map->FilesWithSameCourse.clear();
     if (kind == None || !wasValidated || kind == Free || kind == Simple) ClearValidation(*map);
+    map->ChallengeParameters->RaceValidateGhost = {};
     app.UndoStack->RestoreCourseResults();
     if (kind == None) return;
     editor->OnValidationChanged();

@@ -19,5 +19,5 @@ void ClearValidation(CGameCtnChallenge& map); // also removes the map's medals
 
 // Call it after each change that can alter how the current map is driven. The map then loses its validation, because
 // the run that validated it may not be possible any more. Only the editors of the kinds Common and Puzzle keep the
-// validation. Undo brings a lost validation back.
+// validation, but not the run in RaceValidateGhost. Undo brings back what was lost.
 void OnChallengeModified(CGameCtnApp& app);

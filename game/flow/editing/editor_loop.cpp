@@ -19,8 +19,7 @@
 #include "game/map_editor/script/script_editing.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/menu_answers.h"
-#include "game/playground/playground.h"
-#include "game/replays/replay_record.h"
+#include "game/replays/race_ghost.h"
 
 #include <algorithm>
 
@@ -84,15 +83,11 @@ FEditorTask SaveSolution(CGameCtnApp& app)
     co_return EAfterTask::GoOn;
 }
 
-// Loads the player's saved run on this map into `PrevReplayRecord`, as if it were the run before the present one.
 FEditorTask LoadSolution(CGameCtnApp& app)
 {
     const CMwNodRef<CGameCtnGhost> run = co_await QuickLoadPlayerBestGhost(app);
-    auto* const playground = dynamic_cast<CGamePlayground*>(app.CurrentPlayground.Nod());
-    if (!run || !playground) co_return EAfterTask::GoOn;
-    playground->PrevReplayRecord = new CGameCtnReplayRecord;
-    playground->PrevReplayRecord->SetChallenge(app.GetChallenge());
-    playground->PrevReplayRecord->Ghosts.push_back(run);
+    if (run && run->Result.RaceTime != SGameCtnGhostRaceResult::kUnknown)
+        app.GetChallenge()->ChallengeParameters->RaceValidateGhost = run;
     co_return EAfterTask::GoOn;
 }
 

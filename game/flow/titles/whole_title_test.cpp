@@ -26,6 +26,7 @@
 #include "game/local_game.h"
 #include "game/map/blocks/block_skin.h"
 #include "game/map/catalog/catalog.h"
+#include "game/map/catalog/collector_list.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
@@ -40,6 +41,7 @@
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/replays/replay_record.h"
+#include "game/resources.h"
 #include "game/scene/game_scene.h"
 #include "game/scene/stage/map_stage.h"
 #include "game/session/network.h"
@@ -61,6 +63,7 @@
 #include "scene/vehicles/traffic/mgr_traffic_phy.h"
 #include "system/packs/pack_manager.h"
 #include "tests/fixtures.h"
+#include "tests/map_editor_screen.h"
 #include "tests/plain_codec.h"
 #include "tests/played_clip.h"
 #include "tests/recording_renderer.h"
@@ -80,9 +83,10 @@ public:
     CMwRoutineOf<CGameFlow::SPlayed> LocalLoopAfterPlay(CGameFlow& flow) override
     {
         const CGameFlow::SPlayed played = co_await flow.CGameFlow::LocalLoopAfterPlay();
-        co_await QuickSavePlayerBestGhost(flow.App, false, false);
+        if (SavesBestRuns) co_await QuickSavePlayerBestGhost(flow.App, false, false);
         co_return played;
     }
+    bool SavesBestRuns = true;
 };
 
 struct WholeTitle : testing::Test, STitleGame {
@@ -869,6 +873,113 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
         EXPECT_EQ(info->BestTime, isNewCourse ? kNoScore : time);
         EXPECT_EQ(info->Medal == EMedal::None, isNewCourse);
         EXPECT_NE(info->AuthorTime, kNoScore);
+    }
+}
+
+// Old puzzles are solved with the blocks in their stock. Only the file of the screen says which buttons save and load
+// the solution. The player builds on after each save.
+TEST_F(WholeTitle, PuzzlesKeepTheBlocksThatThePlayerHasDriven)
+{
+    using enum CGameSwitcher::EMode;
+    static_cast<CRacingCore&>(*Core).SavesBestRuns = false;
+    const CMwNodRef<CScene2d> screen = NewEditorScreen("Button ButtonTest Button ButtonKeep Button ButtonBringBack");
+    const auto find = [&](const char* name) {
+        return FindControlByName(static_cast<CControlBase*>(screen->GetInterfaceRoot()), name);
+    };
+    find("ButtonKeep")->BindMember(nullptr, "ButtonSaveOnClick"); // as the file does
+    find("ButtonBringBack")->BindMember(nullptr, "ButtonLoadOnClick");
+    OnCreate = [&] {
+        Game->SetResources(new CGameResources);
+        Game->Resources->InterfaceEditorFid.Nod = screen;
+    };
+    for (const CFastString name : { "Oasis", "Bay" }) {
+        const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(Widen(name));
+        map->BlockStock = new CGameCtnCollectorList;
+        map->BlockStock->SetCount(Environment.Road->Ident, 5);
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*map->Fid, *map, kSaveEmbedded)); // not compressed
+        // Only old programs have saved puzzles, so the kind of the map is changed in the file. The next chunk follows.
+        const std::string path = "user/Maps/" + name + ".Map.Kvz";
+        std::string file = Environment.Files.Disk.Read(path);
+        const size_t kind = file.find(std::string("\x08\0\0\0\x17\x30\x04\x03", 8));
+        ASSERT_NE(kind, file.npos);
+        file[kind] = char(EMapKind::OldPuzzle);
+        Environment.Files.Disk.Write(path, file);
+        map->Fid->UnlinkNod();
+    }
+
+    const auto open = [&](const char16_t* name) {
+        Game->Menus->CurrentPage = EMenuPage::Editors;
+        ChooseMap(MapInfoCache().FindByStrippedName(name));
+        ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
+        Frames(10);
+        ASSERT_EQ(static_cast<CGameEditorModule*>(Game->Editor.Nod())->GetMapEditor(),
+                  CGameEditorModule::EMapEditor::Puzzle);
+        for (int i = 0; i < 3; ++i) Press(SDL_SCANCODE_PAGEUP); // roads are only built in the air
+    };
+    const auto click = [&](const char* button) {
+        find(button)->OnAction();
+        Frames(10);
+    };
+    const auto save = [&] {
+        click("ButtonKeep");
+        const CFastString message = GetMessage();
+        Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+        Frames(10);
+        return message;
+    };
+    const auto build = [&] {
+        Press(SDL_SCANCODE_1);
+        Press(SDL_SCANCODE_UP);
+        Press(SDL_SCANCODE_SPACE);
+    };
+    const auto countRoads = [&] {
+        return std::ranges::count(Game->GetChallenge()->Blocks, Environment.Road->Ident, &CGameCtnBlock::Identifier);
+    };
+    const auto leave = [&] {
+        static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);
+        ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameAskYesNo"; })) << GetState();
+        Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
+        ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
+    };
+    constexpr const char* kSaved = "Solution saved.";
+    constexpr const char* kMustFinish = "You must finish the map before its solution can be saved.";
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    for (const char16_t* const name : { u"Oasis", u"Bay", u"Oasis" }) {
+        open(name);
+        build();
+        EXPECT_EQ(countRoads(), 1);
+        EXPECT_EQ(save(), kMustFinish);
+        click("ButtonTest");
+        ASSERT_TRUE(Drive()) << GetState();
+        ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
+        Frames(10);
+        EXPECT_EQ(save(), kSaved);
+
+        build();
+        EXPECT_EQ(countRoads(), 2);
+        EXPECT_EQ(save(), kMustFinish);
+        click("ButtonTest");
+        ASSERT_TRUE(RunUntil([&] { return IsIn(Playground); })) << GetState();
+        Frames(20);
+        Press(SDL_SCANCODE_ESCAPE);
+        ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
+        Frames(10);
+        EXPECT_EQ(save(), kMustFinish) << "the run was given up";
+
+        click("ButtonBringBack");
+        EXPECT_EQ(countRoads(), 1);
+        EXPECT_EQ(save(), kSaved);
+        leave();
+    }
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    for (const char16_t* const name : { u"Oasis", u"Bay" }) {
+        open(name);
+        EXPECT_EQ(countRoads(), 0);
+        click("ButtonBringBack");
+        EXPECT_EQ(countRoads(), 1);
+        leave();
     }
 }
 
