@@ -53,6 +53,7 @@ void CGameCtnNetServerInfo::WriteXml(TiXmlElement& host, bool isPlayingOnline)
     xml.Number("io", isPlayingOnline);
     if (isServer) {
         BuildMapList();
+        if (Maps) Maps->UpdatePackMask(*this);
         WriteServerXml(host);
     } else
         xml.Text("sl", isPlayingOnline ? FromUtf8(ServerHostName) : CFastStringInt());

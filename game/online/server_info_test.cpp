@@ -186,7 +186,6 @@ TEST(ServerInfo, WritesItsXmlForTheMasterServer)
     EXPECT_EQ(Value(ToXml(server, true), "ip"), "0.0.0.0");
 
     server.UpdateServerMode(true);
-    server.PackMask = { 0xAB, 1 };
     server.Places = { .Players = 0, .HasHostWithoutPlace = true };
     const CFastString xml = ToXml(server, true);
     const std::pair<const char*, const char*> values[] = {
@@ -196,7 +195,7 @@ TEST(ServerInfo, WritesItsXmlForTheMasterServer)
         { "pla", "0.00" },
         { "pc", "0" },
         { "mpc", "15" },
-        { "pm", "000000000000000100000000000000ab" },
+        { "pm", "00000000000000020000000000000001" },
         { "mapc", "255" },
         { "sl", "none" },
         { "ir", "1" },
