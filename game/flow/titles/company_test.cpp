@@ -2731,9 +2731,12 @@ TEST(Company, AToolUploadsAMapAndStartsADedicatedServer)
         ASSERT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
         EXPECT_TRUE(plays(map)) << game.GetState();
     }
+    std::filesystem::copy_file(disk.Host / "Cove.Map.Kvz", disk.Host / "user/Maps/Cove 2.Map.Kvz");
     game.Open();
     EXPECT_TRUE(answers("StartServerLan", "<boolean>1"));
     EXPECT_TRUE(plays(u"Cove")) << game.GetState();
+    EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
+    EXPECT_TRUE(plays(u"Oasis")) << "a map is played once, however often it lies on the disk: " << game.GetState();
 }
 
 // The owner of a dedicated server plays on it from the same machine, with the same folders. The server keeps what its

@@ -16,6 +16,7 @@
 #include "system/fids.h"
 
 #include <algorithm>
+#include <set>
 
 static u32 GetMapListNow() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
 
@@ -40,11 +41,14 @@ void CGameMapList::UseAllUnlessChosen()
     UserFolders().Refresh(kMapsFolder, true);
     MapInfoCache().RefreshCache();
     std::vector<SMap> maps;
+    std::set<u32> uids; // so that a map which lies twice on the disk is played only once
     for (const CMwNodRef<CGameFid>& item : MapInfoCache().GetInfos()) {
         auto& map = static_cast<CGameCtnChallengeInfo&>(*item);
         const auto isItsType = [&](const CFastStringInt& type) { return EqualsNoCase(type, map.MapType); };
         const bool isReady = map.GetFid() && map.Kind != EMapKind::InProgress && !map.HasOldLightMap;
-        if (isReady && (types.empty() || std::ranges::any_of(types, isItsType))) maps.push_back({ &map });
+        if (isReady && (types.empty() || std::ranges::any_of(types, isItsType)) &&
+            uids.insert(map.MapIdent.Id.Value).second)
+            maps.push_back({ &map });
     }
     if (maps.empty() && m_Session.IsHosting) return; // a new version of the only map may still be on its way
     Set(std::move(maps));
