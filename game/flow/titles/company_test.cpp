@@ -1,5 +1,6 @@
 // Players with a program and a folder each: one starts a server from the menus, the others find it.
 #include "control/entry.h"
+#include "core/scoped_value.h"
 #include "core/text/encode.h"
 #include "core/text/xml_tree.h"
 #include "game/application/content/catalog.h"
@@ -261,7 +262,8 @@ struct SCompany : STitleGame {
         type->CardTemplate = NewCardOfClass(ClassIdOf<Card>, { "ButtonSelection" }).Get();
         Game->Resources->GeneralCardManager->DataTypes.push_back(type);
     }
-    void SaveMaps(const char16_t* type, std::initializer_list<const char16_t*> names = { u"Bay", u"Oasis" }) const
+    void SaveMaps(const char16_t* type, std::initializer_list<const char16_t*> names = { u"Bay", u"Oasis" },
+                  CMwId collection = CMwId("Moon")) const
     {
         for (const char16_t* const name : names) {
             const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
@@ -269,10 +271,29 @@ struct SCompany : STitleGame {
             map->ChallengeParameters->MapType = type;
             map->ChallengeParameters->AuthorTime = 5000; // in ms
             map->ChallengeParameters->IsValidatedForScriptModes = true;
+            map->Identifier.Collection = map->DecorationIdentifier.Collection = collection;
             map->CreateUid();
             CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
             CSystemArchiveNod::SaveNodToFile(CFastStringInt(u"Maps\\") + name + u".Map.Kvz", *map, user);
         }
+    }
+    // Saves a map of an environment that the title lacks.
+    void SaveForeignMap(const char16_t* type) const { SaveMaps(type, { u"Dune" }, FindCollectionIdByName("Pellard")); }
+    // Adds the environment of SaveForeignMap to this installation.
+    void AddForeignEnvironment()
+    {
+        CSystemFids& data = *Environment.Files->GetDataFolder();
+        CGameCtnCollection& collection = *Environment.Ground.Collection;
+        CGameCtnDecoration& decoration = *Environment.Decoration;
+        const CMwNodRef<CSystemFid> files[] = { collection.Fid, decoration.Fid };
+        const CScopedValue id(collection.CollectionId, FindCollectionIdByName("Pellard"));
+        const CScopedValue idOfDecoration(decoration.Ident.Collection, collection.CollectionId);
+        const CScopedValue folder(collection.FolderBlockInfo, &data.GetOrCreateFolderByPath(u"Pellard\\"));
+        CSystemArchiveNod::SaveNodToFile(u"Pellard\\Day.Kvz", decoration, &data);
+        CSystemArchiveNod::SaveNodToFile(u"Pellard.Collection.Kvz", collection, &data);
+        files[0]->AttachNod(collection);
+        files[1]->AttachNod(decoration);
+        OnCreate = [this, &data] { Game->CollectionFids.emplace_back(data.GetFidByPath(u"Pellard.Collection.Kvz")); };
     }
     void MakeServer()
     {
@@ -423,6 +444,8 @@ void HostCompany(u16 port, int guest)
 {
     SCompany game(u"Ann", port);
     game.SaveMaps(u"Race");
+    game.SaveForeignMap(u"Race");
+    game.AddForeignEnvironment();
     const CProgramSync pace(guest);
     game.OpenTitle();
     game.MakeServer();
@@ -2297,11 +2320,7 @@ void HostVelkan(u16 port, int first, int second)
     map->Collection->CollectionPackMask.First = PackMaskFromName("Velkan")[0];
     CSystemArchiveNod::SaveNodToFile(u"Maps\\Bay.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder());
     map->Collection = nullptr;
-    // The server also gets a map of an environment that the title lacks, and passes over this map.
-    map->MapName = u"Dune";
-    map->Identifier.Collection = map->DecorationIdentifier.Collection = FindCollectionIdByName("Pellard");
-    map->CreateUid();
-    CSystemArchiveNod::SaveNodToFile(u"Maps\\Dune.Map.Kvz", *map, CSystemEngine::s_Instance->GetUserFolder());
+    game.SaveForeignMap(u"Race");
     CProgramSync pace(first), last(second);
     game.OpenTitle();
     game.MakeServer(pace);
@@ -2746,6 +2765,7 @@ TEST(Company, ADedicatedServerAndItsOwnerKeepTheirOwnData)
     const u16 port = ChoosePort();
     SCompany game(u"Ann", port, new CRuledCore);
     game.SaveMaps(u"Duel");
+    game.SaveForeignMap(u"Duel");
     const auto play = [&](u16, int server) {
         char byte = 0;
         recv(server, &byte, 1, MSG_PEEK); // the server is there first

@@ -91,6 +91,14 @@ static bool ReadAnew(CGameCtnChallengeInfo& map)
     return true;
 }
 
+// Returns whether the loaded title has the environment of the map.
+static bool IsOfTitle(const CGameCtnChallengeInfo& map)
+{
+    if (!CurrentGame().Title) return true;
+    const CGameCtnChapter* const chapter = CurrentGame().Catalog->FindChapterByCollection(map.MapIdent.Collection);
+    return chapter && chapter->Unlocked;
+}
+
 CMwNodRef<CGameCtnChallengeInfo> CGameMapList::TakeNext()
 {
     // Looks for new maps after the last one, because tools can upload maps while the server runs.
@@ -103,7 +111,8 @@ CMwNodRef<CGameCtnChallengeInfo> CGameMapList::TakeNext()
             m_ListTime = NextChosenTime;
             m_IsPackMaskKnown = false;
         }
-        if (map->MapIdent.Id.IsAssigned() && m_Session.CheckMapSize(map->GetFid()).empty()) return map;
+        if (map->MapIdent.Id.IsAssigned() && IsOfTitle(*map) && m_Session.CheckMapSize(map->GetFid()).empty())
+            return map;
     }
     return {};
 }
@@ -127,14 +136,6 @@ static SPackMask GetPackMaskOf(const CGameCtnChallengeInfo& map)
     return map.PackMask == SPackMask() ? PackMaskFromName(GetCollectionName(map.MapIdent.Collection)) : map.PackMask;
 }
 
-// Returns whether the loaded title has the environment of the map.
-static bool IsOfTitle(const CGameCtnChallengeInfo& map)
-{
-    if (!CurrentGame().Title) return true;
-    const CGameCtnChapter* const chapter = CurrentGame().Catalog->FindChapterByCollection(map.MapIdent.Collection);
-    return chapter && chapter->Unlocked;
-}
-
 void CGameMapList::UpdatePackMask(CGameCtnNetServerInfo& server)
 {
     if (std::exchange(m_IsPackMaskKnown, true)) return;
@@ -142,8 +143,7 @@ void CGameMapList::UpdatePackMask(CGameCtnNetServerInfo& server)
     const CGameCtnChallengeInfo* first = nullptr;
     bool areSame = true;
     for (const SMap& map : m_Maps) {
-        // The list may hold any map of the host, but players only need the environments that the title has.
-        if (!IsOfTitle(*map.Info)) continue;
+        if (!IsOfTitle(*map.Info)) continue; // such a map is never played, see TakeNext
         if (!first) first = map.Info.Get();
         const SPackMask mask = GetPackMaskOf(*map.Info);
         areSame &= mask == GetPackMaskOf(*first);

@@ -20,7 +20,8 @@ public:
     u32 GetNextIndex() const { return m_NextIndex; } // after the last map, this is the number of maps
     const SMap* GetNextMap() const;                  // null without maps
     void SetNextIndex(u32 index);
-    // Returns the next map. Skips maps without a uid, and those that are too large to be sent to players. Returns null
+    // Returns the next map. Skips maps without a uid, those that are too large to be sent to players, and those of an
+    // environment that the loaded title lacks: other players of the title may not have this environment. Returns null
     // if this leaves none.
     CMwNodRef<CGameCtnChallengeInfo> TakeNext();
     void Reset(); // empties the list
