@@ -75,17 +75,24 @@ bool ChangeBack(CMapGrid& grid, CGameCtnBlock& block, const CGameCtnBlock& forme
     return isDriven;
 }
 
+// Returns the cells that a block of a former state covers.
+std::vector<GmNat3> GetCells(const CGameCtnBlock& former)
+{
+    std::vector<GmNat3> cells;
+    const CGameCtnBlockInfoVariant* const variant = former.GetVariant();
+    for (u32 i = 0; variant && i < variant->BlockUnitInfos.size(); ++i)
+        cells.push_back(CMapGrid::GetUnitCell(*variant, i, former.Coord, former.Dir));
+    return cells;
+}
+
 // Returns whether the block `former`, which is to come back, shares cells with others. All blocks that do not belong to
 // the restored state are gone by then, except clips.
 bool SharesCells(const CMapGrid& grid, const CGameCtnBlock& former)
 {
-    const CGameCtnBlockInfoVariant* const variant = former.GetVariant();
-    for (u32 i = 0; variant && i < variant->BlockUnitInfos.size(); ++i) {
-        const CGameCtnBlock* const there =
-            grid.GetBlockAt(CMapGrid::GetUnitCell(*variant, i, former.Coord, former.Dir));
-        if (there && !there->IsTerrain() && !there->IsClip()) return true;
-    }
-    return false;
+    return std::ranges::any_of(GetCells(former), [&](const GmNat3& cell) {
+        const CGameCtnBlock* const there = grid.GetBlockAt(cell);
+        return there && !there->IsTerrain() && !there->IsClip();
+    });
 }
 
 void PlaceFormerBlock(CEditedMap& map, const CGameCtnBlock& former)
@@ -105,8 +112,8 @@ bool HasSameGround(const CEditedMap& map, const CGameCtnChallenge& state, const 
     return !now || !then || IsSameGenealogy(*now, *then);
 }
 
-// The blocks of `state` that the map lacks, in the order of the state. Blocks that have replaced others come last.
-using MissingBlocks = std::map<std::pair<bool, size_t>, const CGameCtnBlock*>;
+// The blocks that have to be placed, in the order of the state. Blocks that have replaced others come last.
+using MissingBlocks = std::map<std::pair<bool, size_t>, CMwNodRef<CGameCtnBlock>>;
 MissingBlocks RemoveSurplusBlocks(CEditedMap& map, const CGameCtnChallenge& state, bool* isOtherCourse)
 {
     std::unordered_multimap<u64, size_t> former; // indices into state.Blocks, by the key of the block's cell
@@ -114,6 +121,7 @@ MissingBlocks RemoveSurplusBlocks(CEditedMap& map, const CGameCtnChallenge& stat
         if (const CGameCtnBlock& block = *state.Blocks[i]; !block.IsTerrain() && !block.IsClip())
             former.emplace(GetCellKey(block.Coord), i);
     std::vector<CMwNodRef<CGameCtnBlock>> surplus;
+    std::vector<CMwNodRef<CGameCtnBlock>> kept(state.Blocks.size()); // the map's blocks that are the same in `state`
     for (const auto& block : map.Challenge->Blocks) {
         if (block->IsTerrain()) continue;
         const bool hasSameGround = HasSameGround(map, state, block->Coord);
@@ -126,19 +134,31 @@ MissingBlocks RemoveSurplusBlocks(CEditedMap& map, const CGameCtnChallenge& stat
             // given them other skins or properties since.
             const bool isAuthors = IsOriginalGroundFixed(map) && IsBlockFixed(map, *block);
             if (!isAuthors) *isOtherCourse |= ChangeBack(GetGrid(map), *block, *state.Blocks[same->second]);
+            kept[same->second] = block;
             former.erase(same);
         } else
             surplus.push_back(block);
     }
     *isOtherCourse |= !surplus.empty() || !former.empty();
+    // Of blocks that share a cell, the later one in the state covers the earlier one. So a block that covers a missing
+    // one is placed again, too, after that one.
+    MissingBlocks missing;
+    CellKeys missingCells;
+    for (size_t i = 0; i < kept.size() && !former.empty(); ++i) {
+        const CMwNodRef<CGameCtnBlock>& block = state.Blocks[i];
+        if (block->IsTerrain() || block->IsClip()) continue;
+        const std::vector<GmNat3> cells = GetCells(*block);
+        const auto isMissing = [&](const GmNat3& cell) { return missingCells.contains(GetCellKey(cell)); };
+        if (kept[i] && std::ranges::none_of(cells, isMissing)) continue;
+        if (kept[i]) surplus.push_back(kept[i]);
+        missing.emplace(std::pair(bool(block->Flags.HasReplacementUnits), i), kept[i] ? kept[i] : block);
+        for (const GmNat3& cell : cells) missingCells.insert(GetCellKey(cell));
+    }
     const CMapGrid::CBlockRemovalBatch removals(GetGrid(map));
     for (size_t i = surplus.size(); i-- > 0;) {
         map.DirtyCells.Add(surplus[i]->Coord);
         if (!map.RemoveBlockRaw(*surplus[i], false, false)) GetGrid(map).RemoveBlock(surplus[i].Get());
     }
-    MissingBlocks missing;
-    for (const auto& [cell, i] : former)
-        missing.emplace(std::pair(bool(state.Blocks[i]->Flags.HasReplacementUnits), i), state.Blocks[i].Get());
     return missing;
 }
 

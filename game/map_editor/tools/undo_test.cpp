@@ -163,6 +163,7 @@ TEST_F(MapUndo, BlocksThatShareACellBothComeBack)
     Edit->AutoSave();
     Edit->UndoRedo(true);
     EXPECT_EQ(Describe(), both);
+    EXPECT_EQ(Grid().GetBlockAt({ 4, 9, 4 })->BlockInfo.Get(), Environment.House.Get()) << "it was above the tower";
 }
 
 // Undo brings back each road in its former shape, also a road that leads nowhere, which macroblocks can contain.
