@@ -102,6 +102,8 @@ class CGameCtnEditor : public CGameEditorModule {
     SGameEditorNotices Notices;
     CEditorInputsReplay InputsReplay;
     CMwNodLink<CSystemFid> MapFid; // the file of the map, beside which recorded inputs are saved
+    // HackMixMapping of the map editor from which the user came here. The map editor gets it back when it opens again.
+    bool WasMixMappingOn = false;
 
     static inline bool s_AreOutlineBoxesHidden = false; // true while recorded inputs are played
 

@@ -314,10 +314,11 @@ TEST_F(MapEditing, CutScenesOfferNoRunFromBeforeACourseChange)
     EXPECT_TRUE(tracker->GhostList.empty());
 }
 
-TEST_F(MapEditing, TheCutSceneEditorKeepsTheCameraPosition)
+TEST_F(MapEditing, TheMapEditorIsAsBeforeAfterAVisitToTheCutSceneEditor)
 {
     OpenEditor();
     const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
+    GetEditor().Map.HackMixMapping = true;
     const SCameraOrbitalKey view = { 120, 1, 0.5f, { 100, 20, 60 } };
     GetEditor().OrbitalCameraControl->SetFromOrbitKey(view);
     Menus->Dialogs = NewMenu("FrameDialogEditorMTSequences: Button ButtonIntroEdit, Button ButtonOk");
@@ -335,6 +336,7 @@ TEST_F(MapEditing, TheCutSceneEditorKeepsTheCameraPosition)
     Frames(5);
     ASSERT_TRUE(GetMapEditor(*Game));
     EXPECT_LT(Length(GetEditor().OrbitalCameraControl->GetOrbitKey().GetLocation().Transl - eye), 0.1f);
+    EXPECT_TRUE(GetEditor().Map.HackMixMapping);
     ASSERT_TRUE(map->ClipIntro);
     EXPECT_EQ(map->ClipIntro->Tracks.size(), 1u);
     EXPECT_TRUE(map->IsModified);

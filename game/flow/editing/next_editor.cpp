@@ -130,10 +130,14 @@ static void ReplaceEditor(CGameCtnApp& app, const FEditor& editor)
 {
     if (!editor) return;
     const CMwNodRef<CGameCtnEditor> former = app.Editor;
+    const CGameCtnEditorCommon* const formerMapEditor = GetMapEditor(app);
+    const bool mixes = formerMapEditor ? formerMapEditor->Map.HackMixMapping : former && former->WasMixMappingOn;
     app.Switcher->SetEditor(editor);
     EnterEditor(app);
+    app.Editor->WasMixMappingOn = mixes;
     CGameCtnEditorCommon* const mapEditor = GetMapEditor(app);
     if (!mapEditor || !mapEditor->OrbitalCameraControl) return;
+    mapEditor->Map.HackMixMapping = mixes;
     // The map editor's camera goes back to where it was before the media tracker opened.
     if (const auto* const tracker = dynamic_cast<CGameCtnZizuzUzeveda*>(former.Get()))
         mapEditor->OrbitalCameraControl->SetFromOrbitKey(tracker->InitialCameraLocation.Key);
