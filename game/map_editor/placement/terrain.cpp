@@ -38,9 +38,9 @@ static void RemoveBlockForTerrain(CEditedMap& map, const GmNat3& cell)
 {
     CMapGrid& grid = GetGrid(map);
     // Blocks can share the cell, or stand on one pillar. So when one is gone, another may be in the way.
-    for (bool isDone = true; isDone;) {
-        isDone = false;
-        for (const auto& block : GetBlocksInTheWay(grid, cell)) isDone |= map.RemoveBlock(*block, false);
+    for (bool hasRemoved = true; hasRemoved;) {
+        hasRemoved = false;
+        for (const auto& block : GetBlocksInTheWay(grid, cell)) hasRemoved |= map.RemoveBlock(*block, false);
     }
     CGameCtnBlock* const clip = grid.GetBlockAt(cell);
     if (!clip || !clip->IsClip()) return;
