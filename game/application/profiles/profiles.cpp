@@ -180,9 +180,11 @@ SResult SaveNewLetters(CGamePlayerProfile& profile)
     const CSystemFid* const file = FindFile(profile.ProfileName, kEnding, false);
     const FProfile saved = file ? Read<CGamePlayerProfile>(file->OpenForReading(), file->Folder) : nullptr;
     if (!saved) return {};
-    for (const auto& letter : std::exchange(profile.EnsureAccountSettings().InboxMessages, {}))
-        saved->EnsureAccountSettings().InboxMessages.push_back(letter);
-    return SavePrivately(profile.ProfileName, kEnding, *saved);
+    auto &letters = profile.EnsureAccountSettings().InboxMessages, &waiting = GetStashedMessages(*saved).New;
+    waiting.insert(waiting.end(), letters.begin(), letters.end());
+    SResult result = SavePrivately(profile.ProfileName, kEnding, *saved);
+    if (result) letters.clear();
+    return result;
 }
 
 // Saves the current profile last, because the next start lists the newest one first.
@@ -319,7 +321,9 @@ void OpenServerProfile(CGameCtnApp& app, CGamePlayerProfile* player)
     s_ServerProfile = profile.Get();
     if (!player) return;
     player->NoSave = true;
-    player->EnsureAccountSettings().InboxMessages.clear(); // leaves only new letters, for SaveNewLetters
+    // The server forgets the old letters, so that SaveNewLetters only finds new ones.
+    player->EnsureAccountSettings().InboxMessages.clear();
+    GetStashedMessages(*player).New.clear();
 }
 
 void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile)

@@ -404,11 +404,12 @@ TEST_F(Evenings, ProfileKeepsTheMessagesOfEachAccount)
 }
 
 // A dedicated server signs in with the account that its owner has used last. It adds the owner's new letters to the
-// owner's profile, and nothing else.
+// owner's profile, and nothing else. The owner's own game runs meanwhile, and saves the profile, too.
 TEST_F(Evenings, ADedicatedServerLeavesTheProfileOfItsOwnerAlone)
 {
     SignIn("ann", "<c><nn>Ann</nn></c>");
     Leave();
+    const CMwNodRef<CGamePlayerProfile> inOwnersGame = &Start("ann");
     const CMwNodRef<CGameCtnNetwork> server = new CGameCtnNetwork(Client.get(), App.Get()); // it hears of new letters
     CGamePlayerProfile& owner = Start("ann");
     OpenServerProfile(*App, &owner);
@@ -417,8 +418,11 @@ TEST_F(Evenings, ADedicatedServerLeavesTheProfileOfItsOwnerAlone)
     Server.TakeRequests();
     Leave();
     EXPECT_EQ(Server.TakeRequestNames(), std::vector<std::string>{ "Disconnect" });
+    inOwnersGame->EnsureAccountSettings().ReceiveNews ^= true;
+    ASSERT_TRUE(SavePlayerProfile(*inOwnersGame));
     CGamePlayerProfile& ann = Start("ann");
-    EXPECT_EQ(ann.EnsureAccountSettings().InboxMessages.size(), 1u);
     EXPECT_EQ(ann.EnsureAccountSettings().GetLastSessionId(), "S1");
     EXPECT_EQ(GetTime(ann, "T1"), 0u);
+    LogIn("<c><l>ann</l><s>S3</s></c>");
+    EXPECT_EQ(ann.EnsureAccountSettings().InboxMessages.size(), 1u);
 }

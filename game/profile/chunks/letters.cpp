@@ -24,11 +24,16 @@ CGamePlayerProfileChunk_Letters* FindStashedMessages(const CGamePlayerProfile& p
         profile.FindChunk(ClassIdOf<CGamePlayerProfileChunk_Letters>, login, kPlace));
 }
 
+CGamePlayerProfileChunk_Letters& GetStashedMessages(CGamePlayerProfile& profile)
+{
+    return *profile.Get<CGamePlayerProfileChunk_Letters>(profile.EnsureAccountSettings().OnlineLogin, kPlace);
+}
+
 static void Move(CGamePlayerProfile& profile, bool toAccount)
 {
     auto& account = profile.EnsureAccountSettings();
     if (!account.HasOnlineAccount()) return;
-    auto& aside = *profile.Get<CGamePlayerProfileChunk_Letters>(account.OnlineLogin, kPlace);
+    auto& aside = GetStashedMessages(profile);
     for (const auto& [here, there] : { std::pair(&account.InboxMessages, &aside.New),
                                        { &account.ReadMessages, &aside.Read },
                                        { &account.OutboxMessages, &aside.Unsent } }) {
