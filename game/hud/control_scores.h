@@ -4,7 +4,7 @@
 #include "game/drovalink/player_cell.h"
 
 // The usual table of scores, for modes that show no page of their own: a card for each player, as many on a page as
-// there are lines and columns. Who has the best time comes first.
+// there are lines and columns. The player with the best time comes first.
 class CGamePlaygroundControlScores : public CControlFrame {
     MW_CLASS(CGamePlaygroundControlScores, CControlFrame)
 

@@ -180,7 +180,8 @@ SResult SaveNewLetters(CGamePlayerProfile& profile)
     const CSystemFid* const file = FindFile(profile.ProfileName, kEnding, false);
     const FProfile saved = file ? Read<CGamePlayerProfile>(file->OpenForReading(), file->Folder) : nullptr;
     if (!saved) return {};
-    auto &letters = profile.EnsureAccountSettings().InboxMessages, &waiting = GetStashedMessages(*saved).New;
+    const CFastString& login = profile.EnsureAccountSettings().OnlineLogin;
+    auto &letters = profile.AccountSettings->InboxMessages, &waiting = GetStashedMessages(*saved, login).New;
     waiting.insert(waiting.end(), letters.begin(), letters.end());
     SResult result = SavePrivately(profile.ProfileName, kEnding, *saved);
     if (result) letters.clear();
@@ -298,6 +299,7 @@ static void TakeVariables(CGamePlayerProfile& server, const CGamePlayerProfile& 
             ofTitle->LoadIfNeeded();
             server.Get<FVariables>({}, ofTitle->GameName)->ScriptPersistentTraits = ofTitle->ScriptPersistentTraits;
         }
+    server.ScriptPersistentTraits_NoTitle = player.ScriptPersistentTraits_NoTitle;
 }
 
 static CMwNodLink<CGamePlayerProfile> s_ServerProfile;
@@ -312,6 +314,7 @@ void OpenServerProfile(CGameCtnApp& app, CGamePlayerProfile* player)
     if (file && file->Exists()) profile = LoadProfile(app, *file);
     if (!profile) {
         profile = new CGamePlayerProfile;
+        profile->Init();
         profile->ProfileName = kServerProfile;
         profile->NoSave = IsOfAnotherProgram(kServerProfile); // the file of a newer program stays as it is
         if (!profile->NoSave) SetUnreadableAside(kServerProfile);
@@ -323,7 +326,7 @@ void OpenServerProfile(CGameCtnApp& app, CGamePlayerProfile* player)
     player->NoSave = true;
     // The server forgets the old letters, so that SaveNewLetters only finds new ones.
     player->EnsureAccountSettings().InboxMessages.clear();
-    GetStashedMessages(*player).New.clear();
+    GetStashedMessages(*player, player->AccountSettings->OnlineLogin).New.clear();
 }
 
 void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile)
@@ -377,13 +380,12 @@ static void ApplySettings(CGameCtnApp& app, CGamePlayerProfile& profile)
 // The current profile.
 
 // The master server tells the player's points, but not how many matches the player has won or lost. The profile keeps
-// the results of these matches.
+// the results of the latest ones.
 static void CountLadderMatches(SPlayerLadderInfo& ladder,
                                std::span<const CGamePlayerProfileChunk_AccountSettings::SLadderResult> matches)
 {
     ladder.LadderWins = ladder.LadderDraws = ladder.LadderLosses = 0;
     for (const auto& match : matches) {
-        ladder.LadderLastPoints = match.Change;
         ladder.LadderWins += match.Wins;
         ladder.LadderDraws += match.Draws;
         ladder.LadderLosses += match.Losses;

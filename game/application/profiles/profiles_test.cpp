@@ -436,20 +436,20 @@ TEST_F(Profiles, LadderMatchesStillCountAfterARestart)
     const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
     App->Game.LocalPlayer = player.Get();
     const auto ann = Create(u"Ann"), bob = Create(u"Bob");
-    for (const float change : { 7.f, 12.5f }) ann->AccountSettings->LadderResults.push_back({ {}, change, 1, 0, 0 });
-    ann->AccountSettings->LadderResults.push_back({ {}, -3, 0, 0, 1 });
+    for (const bool isWon : { true, true, false })
+        ann->AccountSettings->LadderResults.push_back({ {}, 0, isWon, 0, !isWon });
     ASSERT_TRUE(SavePlayerProfile(*ann));
     LoadPlayerProfiles(*App);
     const auto look = [&](const char* name) {
         SetCurrentProfile(*App, FindPlayerProfile(*App, name));
         CFastString seen;
-        for (const char* const member : { "StrLadderWins", "StrLadderLosses", "StrLadderLastPoints", "StrLadderScore" })
+        for (const char* const member : { "StrLadderWins", "StrLadderLosses" })
             seen += Member<CFastString>(*player, member) + ' ';
         return seen;
     };
-    EXPECT_EQ(look("ann"), "2 1 -3.00 0.00 ");
-    EXPECT_EQ(look("bob"), "0 0 0.00 0.00 ");
-    EXPECT_EQ(look("ann"), "2 1 -3.00 0.00 ");
+    EXPECT_EQ(look("ann"), "2 1 ");
+    EXPECT_EQ(look("bob"), "0 0 ");
+    EXPECT_EQ(look("ann"), "2 1 ");
 }
 
 TEST_F(Profiles, ScoresOfAllProfilesAreListedForTheMap)

@@ -148,7 +148,8 @@ CMwRoutine CGameFlow::GetOnlineProfileFromInternet()
     co_await Synchronize(App, profile, {}, std::move(request->Answer));
     if (!server->ProfileMessage.empty() && !App.Game.IsDedicatedServer)
         co_await ShowMessage(App.BasicDialogs, server->ProfileMessage);
-    // Changes in a profile with `NoSave` do not count, because the program has made this profile by itself.
+    // Changes in a profile with `NoSave` do not count: the program has made this profile by itself, or is a dedicated
+    // server that only signs in with it.
     if (profile->NoSave) server->OnlineProfile.HasOfflineChanges = false;
     if (server->OnlineProfile.HasOfflineChanges) co_await SendOfflineChanges(App, server, profile, changes);
     // Synchronize can load account settings that another computer has uploaded, and that are older than the online

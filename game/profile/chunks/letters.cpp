@@ -24,16 +24,16 @@ CGamePlayerProfileChunk_Letters* FindStashedMessages(const CGamePlayerProfile& p
         profile.FindChunk(ClassIdOf<CGamePlayerProfileChunk_Letters>, login, kPlace));
 }
 
-CGamePlayerProfileChunk_Letters& GetStashedMessages(CGamePlayerProfile& profile)
+CGamePlayerProfileChunk_Letters& GetStashedMessages(CGamePlayerProfile& profile, const CFastString& login)
 {
-    return *profile.Get<CGamePlayerProfileChunk_Letters>(profile.EnsureAccountSettings().OnlineLogin, kPlace);
+    return *profile.Get<CGamePlayerProfileChunk_Letters>(login, kPlace);
 }
 
 static void Move(CGamePlayerProfile& profile, bool toAccount)
 {
     auto& account = profile.EnsureAccountSettings();
     if (!account.HasOnlineAccount()) return;
-    auto& aside = GetStashedMessages(profile);
+    auto& aside = GetStashedMessages(profile, account.OnlineLogin);
     for (const auto& [here, there] : { std::pair(&account.InboxMessages, &aside.New),
                                        { &account.ReadMessages, &aside.Read },
                                        { &account.OutboxMessages, &aside.Unsent } }) {

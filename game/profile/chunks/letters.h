@@ -16,9 +16,9 @@ class CGamePlayerProfileChunk_Letters : public CGamePlayerProfileChunk {
 };
 template <> inline constexpr u32 ClassIdOf<CGamePlayerProfileChunk_Letters> = 0x031FE000;
 
-// Returns the chunk for the letters of the present account. Creates it if needed.
-CGamePlayerProfileChunk_Letters& GetStashedMessages(CGamePlayerProfile& profile);
-// Returns the chunk for the letters of the account with this login, or null if the player has never left that account.
+// Returns the chunk for the letters of the account with this login. Creates it if needed.
+CGamePlayerProfileChunk_Letters& GetStashedMessages(CGamePlayerProfile& profile, const CFastString& login);
+// Returns this chunk, or null if there is none, because the player has never left that account.
 CGamePlayerProfileChunk_Letters* FindStashedMessages(const CGamePlayerProfile& profile, const CFastString& login);
 // Sets the letters of an account aside; called before the player leaves it.
 void StashMessages(CGamePlayerProfile& profile);
