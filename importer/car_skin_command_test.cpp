@@ -142,6 +142,7 @@ TEST(CarSkinCommand, WarnsOfPartsAndSettingsThatHaveNoEffect)
         nodes.push_back({ .Name = name, .Id = u16(nodes.size()) });
         if (name.ends_with("Wheel")) nodes.back().Parent = 0;
     }
+    boxes.back() = Make3dsBox("sFLLight", { 1, 0, 0 }, { 2, 1, 1 });
     for (auto& face : boxes.back().Faces) std::swap(face[0], face[1]);
     boxes.push_back(Make3dsBox("Seat_1", {}, { 1, 1, 1 }));
     nodes.push_back({ .Name = "$$$DUMMY", .Id = 7, .InstanceName = "Car" });

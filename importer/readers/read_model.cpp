@@ -38,39 +38,65 @@ constexpr struct {
       [](const SModelFile& file, CFastStringInt* error) { return ReadFbxModel(file.Bytes, file.Path, error); } },
 };
 
-// Returns whether a mesh is closed, but has all its faces turned inwards. This happens to mirrored parts when their
-// scale is applied. A mesh in which a player can stand may be a room or a sky, which is seen from inside.
-static bool ShowsInside(CPlugModelMesh& mesh, const GmIso4& place)
+// Returns whether a mesh is closed, but has its faces turned inwards. This happens to mirrored parts when their scale
+// is applied. `box` is that of the mesh in the model. If a player can stand in it, the mesh may be a room or a sky,
+// which is seen from inside.
+static bool ShowsInside(CPlugModelMesh& mesh, const GmBoxAligned& box)
 {
-    const GmBoxAligned box = GmBoxAligned().SetAroundPoints(mesh.Positions);
-    const GmVec3 half = GmBoxAligned(box).Transform(place).HalfDiag;
-    if (half.y > 1 && std::min(half.x, half.z) > 0.5f) return false; // higher than 2 m, and wider than 1 m
+    if (box.HalfDiag.y > 1 && std::min(box.HalfDiag.x, box.HalfDiag.z) > 0.5f) return false; // 2 m high, 1 m wide
+    const GmBoxAligned own = GmBoxAligned().SetAroundPoints(mesh.Positions);
     GmVec3 sum;
     GmVec3 volume; // as measured along each axis; less along an axis that leads through openings, as in a pipe
+    GmVec3 bulk;   // like `volume`, but faces that are turned outwards do not count against the others
     float area = 0;
     mesh.ForEachPolygon([&](u32, std::span<const u32> vertices) {
-        const auto corner = [&](size_t i) { return mesh.Positions[vertices[i]] - box.Center; };
+        const auto corner = [&](size_t i) { return mesh.Positions[vertices[i]] - own.Center; };
         for (size_t i = 2; i < vertices.size(); ++i) {
             const GmVec3 face = Cross(corner(i - 1) - corner(0), corner(i) - corner(0));
+            const GmVec3 filled = Scaled(face, corner(0) + corner(i - 1) + corner(i));
             sum += face;
             area += Length(face);
-            volume += Scaled(face, corner(0) + corner(i - 1) + corner(i));
+            volume += filled;
+            bulk += Abs(filled);
         }
     });
     const auto [lowest, highest] = std::minmax({ volume.x, volume.y, volume.z });
-    return Length(sum) < 0.01f * area && highest < 0.95f * lowest && highest < -0.01f * area * Length(box.HalfDiag);
+    const GmVec3 rest = volume + bulk * 0.5f; // not below 0 if the mesh has a shell around it that is turned inwards
+    return Length(sum) < 0.01f * area && highest < 0.95f * lowest && highest < -0.01f * area * Length(own.HalfDiag) &&
+           std::min({ rest.x, rest.y, rest.z }) < 0;
 }
 
+// Warns of parts that show their inside. This is meant so for a large part inside another one or close around it, such
+// as the cabin of a car, the inner side of a bottle, or an outline.
 static void NoteInsideOutMeshes(CPlugModelTree& model)
 {
+    struct SPart {
+        CFastString Name;
+        GmBoxAligned Box;
+        bool ShowsInside;
+    };
+    std::vector<SPart> parts;
     SPlugModelTreeIterator walk(model);
     while (CPlugModelTree* const node = walk.Next())
-        for (const auto& [lodMesh, location] : node->LodMeshes)
-            if (ShowsInside(*lodMesh->Levels[0].Meshes[0].Nod, GmIso4(location).MultLeft(node->GetGlobalLocation()))) {
-                const CWarningPlace place("node \"" + node->Id.GetText() + "\"");
-                WarnOfFlaw("A part shows its inside, because its faces point inwards: apply its scale, then "
-                           "recalculate its normals (in Blender, Mesh > Normals > Recalculate Outside).");
-            }
+        for (const auto& [lodMesh, location] : node->LodMeshes) {
+            CPlugModelMesh& mesh = *lodMesh->Levels[0].Meshes[0].Nod;
+            GmBoxAligned box = GmBoxAligned().SetAroundPoints(mesh.Positions);
+            box.Transform(GmIso4(location).MultLeft(node->GetGlobalLocation()));
+            parts.push_back({ node->Id.GetText(), box, ShowsInside(mesh, box) });
+        }
+    const auto getVolume = [](const SPart& part) {
+        return part.Box.HalfDiag.x * part.Box.HalfDiag.y * part.Box.HalfDiag.z;
+    };
+    for (const SPart& part : parts) {
+        const auto belongsTo = [&](const SPart& other) {
+            return !other.ShowsInside && part.Box.IsInside({ other.Box.Center, other.Box.HalfDiag * 1.2f }) &&
+                   getVolume(part) > 0.1f * getVolume(other);
+        };
+        if (!part.ShowsInside || std::ranges::any_of(parts, belongsTo)) continue;
+        const CWarningPlace place("node \"" + part.Name + "\"");
+        WarnOfFlaw("A part shows its inside, because its faces point inwards: apply its scale, then recalculate its "
+                   "normals (in Blender, Mesh > Normals > Recalculate Outside).");
+    }
 }
 
 SMwNodResult<CPlugModel> LoadModelByExtension(CSystemFid& fid, bool with3dsMaterials)
