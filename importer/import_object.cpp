@@ -252,15 +252,15 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
 }
 
 // Returns whether the name of a mesh tells that it is only made for collisions. "Duck_col" does if there is a "Duck" in
-// `parts`. Otherwise it may be a column, as in "Temple_Col".
+// `parts`. Otherwise it may be a column, as in "Temple_Col". Columns mostly have copies, such as "Temple_Col.001".
 bool IsForCollisions(const CFastString& name, const std::set<CFastString>& parts)
 {
     constexpr std::array kWords{ "ucx_", "ubx_", "collision", "collider" };
     if (std::ranges::any_of(kWords, [&](const char* word) { return FindTextInName(name, word) != name.npos; }))
         return true;
     const size_t suffix = FindTextInName(name, "_col"); // as in "Duck_col", but not in "Duck_color"
-    return suffix != name.npos && (suffix + 4 == name.size() || !std::isalpha(u8(name[suffix + 4]))) &&
-           parts.contains(name.substr(0, suffix));
+    return suffix != name.npos && suffix + 4 == name.size() && parts.contains(name.substr(0, suffix)) &&
+           !parts.contains(name + ".001");
 }
 
 // Warns of meshes that seem to be made only for collisions. Players would see these, because items have the same meshes

@@ -53,9 +53,10 @@ bool HasUnreadLevel(std::string_view name)
     const size_t suffix = FindTextInName(name, kSuffix), lod = FindTextInName(name, "lod");
     if (lod == name.npos || (suffix != name.npos && IsNumberAt(name, name.find_first_not_of(" \t", suffix + 4))))
         return false;
-    // "Explode1" tells no level, because its "lod" does not begin a word.
+    // "Explode1" and "Lode1" tell no level, because their "lod" is only a part of a word.
     const bool beginsWord = lod == 0 || name[lod] == 'L' || !std::isalpha(u8(name[lod - 1]));
-    return beginsWord && (IsNumberAt(name, lod + 3, '1') || IsNumberAt(name, lod + 4, '1'));
+    return beginsWord &&
+           (IsNumberAt(name, lod + 3, '1') || (IsNumberAt(name, lod + 4, '1') && !std::isalpha(u8(name[lod + 3]))));
 }
 
 // Returns whether nothing else is shown beside the only child of a node. Then it does not matter which level it is.

@@ -324,8 +324,9 @@ TEST(ObjectCommand, TheLastLinesSayWhatToDoWithEachItem)
         << artist.Errors;
 }
 
-// The room is meant to be seen from inside. "Lodge" tells no level of detail, and "Porch_Col" is a column. The names of
-// the barrier and of the tower mean nothing as long as there is no other mesh. The skeleton of the man is at rest.
+// The room is meant to be seen from inside, and so is the outline around the ore. "Lodge" and "Lode1" tell no level of
+// detail. "Porch_Col" is a column, and so is "Ski_Lodge_Col", because it has a copy. The names of the barrier and of
+// the tower mean nothing as long as there is no other mesh. The skeleton of the man is at rest.
 TEST(ObjectCommand, ItemsThatAreRightAreNotListed)
 {
     SArtist artist;
@@ -333,10 +334,19 @@ TEST(ObjectCommand, ItemsThatAreRightAreNotListed)
     artist.Write("Kyrel/Odd/Barrier.fbx", SArtist::MakeRock({ "_TDSN_Rock_Collision" }));
     artist.Write("Kyrel/Odd/Tower.fbx", SArtist::MakeRock({ "_TDSN_Rock_LOD1" }));
     const SFbxTestNode lodge{ .Name = "Ski_Lodge", .Mesh = MakeFbxCubeMesh(1, 2), .Materials = { "_TDSN_Rock" } };
-    SFbxTestNode column = lodge, man = lodge;
-    column.Name = "Porch_Col";
-    column.Parents = { lodge.Name };
-    artist.Write("Kyrel/Odd/Lodge.fbx", WriteFbx(MakeFbxScene({ lodge, column }, 7400), {}));
+    std::vector<SFbxTestNode> nodes{ lodge };
+    for (const char* column : { "Porch_Col", "Ski_Lodge_Col", "Ski_Lodge_Col.001" }) {
+        nodes.push_back(lodge);
+        nodes.back().Name = column;
+        nodes.back().Parents = { lodge.Name };
+    }
+    artist.Write("Kyrel/Odd/Lodge.fbx", WriteFbx(MakeFbxScene(nodes, 7400), {}));
+    SFbxTestNode man = lodge, ore = lodge, outline = lodge;
+    ore.Name = "Lode1";
+    ore.Mesh = MakeFbxCubeMesh(0.3, 2);
+    outline.Name = "Outline";
+    outline.Mesh = MakeFbxCubeMesh(-0.32, 2);
+    artist.Write("Kyrel/Odd/Ore.fbx", WriteFbx(MakeFbxScene({ ore, outline }, 7400), {}));
     man.Skin = { { man.Name, { 0 }, { 1 } } };
     std::vector<SFbxTestRecord> scene = MakeFbxScene({ man }, 7400);
     for (SFbxTestRecord& record : scene)
@@ -347,7 +357,7 @@ TEST(ObjectCommand, ItemsThatAreRightAreNotListed)
     artist.Write("Kyrel/Odd/Man.fbx", WriteFbx(scene, {}));
     artist.Write("Kyrel/Odd/Texture/Rock_D.tga", MakeTga(64, 32));
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Odd/*.fbx" }), 0);
-    EXPECT_TRUE(artist.Errors.ends_with("\n0 of 5 failed.\n")) << artist.Errors;
+    EXPECT_TRUE(artist.Errors.ends_with("\n0 of 6 failed.\n")) << artist.Errors;
     EXPECT_EQ(artist.Errors.find("will look wrong"), std::string::npos) << artist.Errors;
 }
 
