@@ -214,7 +214,7 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
              HostPath(m_Sources->GetFullDirName() + folder) +
              (former ? ", so the game still shows " + HostPath(former->GetFullFileName()) : ""));
         if (!former && kind == ETextureKind::Diffuse)
-            NoteFlaw("Its colours are missing: for the material _TDSN_Rock, save them as Texture/Rock_D.tga.");
+            NoteFlaw("Its colours are missing: save them as Texture/" + name + ".tga.");
         return;
     }
     CSystemFids& targets = m_Blocks->GetOrCreateFolderByPath(folder);

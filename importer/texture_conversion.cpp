@@ -78,7 +78,10 @@ SResult ConvertTextureToDds(CSystemFid& source, CSystemFid& target, const STextu
     }
     const CMwNodRef<CPlugFileImg> image = MakeImage(source);
     const auto content = source.OpenForReading();
-    if (!image || !content || !ReadImage(*image, source, *content)) return fail(" : Not an image that can be read\r\n");
+    if (!image || !content || !ReadImage(*image, source, *content)) {
+        NoteFault(ToUtf8(source.FileName) + " cannot be read: save it again as Targa.");
+        return fail(" : Not an image that can be read\r\n");
+    }
     const auto [width, height] = std::pair(image->Layout().Width, image->Layout().Height);
     if (!std::has_single_bit(width) || !std::has_single_bit(height)) {
         WarnOfFault(ToUtf8(source.FileName) + " : its sides have to be powers of two, such as 512 x 256.");
