@@ -59,6 +59,13 @@ bool CBlockColumns::HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) c
            });
 }
 
+bool CBlockColumns::IsSharedWith(const GmNat3& cell, const CGameCtnBlockInfo& model) const
+{
+    return IsInSize(cell) && std::ranges::any_of(GetColumn(cell.x, cell.z).CoveredUnits, [&](const auto& it) {
+               return it.first == cell.y && GetLive(it.second) && it.second->Block->BlockInfo.Get() == &model;
+           });
+}
+
 CGameCtnBlock* CBlockColumns::GetTerrainBlock(u32 x, u32 z) const
 {
     const CGameCtnBlockUnit* const unit = x < m_Size.x && z < m_Size.z ? GetLive(GetColumn(x, z).Terrain) : nullptr;

@@ -67,6 +67,11 @@ public:
     CGameCtnBlockUnitInfo* GetBlockUnitInfoAt(const GmNat3& cell) const;
     // if several blocks share the cell, returns the one that was placed last
     CGameCtnBlock* GetBlockAt(const GmNat3& cell) const;
+    // returns whether a block of `model` shares the cell with the one that was placed last
+    bool IsSharedWith(const GmNat3& cell, const CGameCtnBlockInfo& model) const
+    {
+        return m_Columns.IsSharedWith(cell, model);
+    }
     bool HasBlock(const CGameCtnBlock& block) const;
     CGameCtnBlockUnit* GetBlockUnitAbove(const GmNat3& cell) const;
     // Returns the cell in which a unit of a variant stands when a block is placed.

@@ -196,7 +196,8 @@ static void RemovePillarColumn(CEditedMap& map, CGameCtnBlockUnit& supportedUnit
         const CGameCtnBlockUnit* const unit = grid.GetBlockUnitAt({ bottom.x, y, bottom.z });
         CGameCtnBlock* const pillar = unit ? unit->Block : nullptr;
         if (!pillar || pillar->BlockInfo != supportedUnit.BlockUnitModel->PillarBlockInfo) continue;
-        if (FindSupportedUnit(grid, *unit)) return; // from here down, the pillar also holds up another block
+        // From here down, the pillar also holds up another block, unless that has pillars of its own in these cells.
+        if (FindSupportedUnit(grid, *unit) && !grid.IsSharedWith({ bottom.x, y, bottom.z }, *pillar->BlockInfo)) return;
         // A pillar that came with the map stays, because it supports another block. But if `block` came with the map,
         // too, the pillar belongs to `block`, and goes.
         if (IsBlockFixed(map, block) || !IsBlockFixed(map, *pillar))

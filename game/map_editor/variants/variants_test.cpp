@@ -827,6 +827,13 @@ TEST_F(MapBuilding, PostsStayBelowWhatTheyHoldUpWhileBlocksMayShareCells)
     Press(EMapAction::CursorDelete);
     EXPECT_EQ(Count(*models.Bridge), 1u);
     EXPECT_EQ(Count(*models.Post), 11u);
+
+    Click({ 5, 2, 5 }); // puts a second bridge, with posts of its own, where the first one stands
+    ASSERT_EQ(Count(*models.Post), 14u);
+    Point({ 5, 5, 5 });
+    Press(EMapAction::CursorDelete);
+    EXPECT_EQ(Count(*models.Bridge), 0u);
+    EXPECT_EQ(Count(*models.Post), 8u);
 }
 
 // With HackMixMapping, the user can build blocks that do not fit each other. They stay when that is off again, and
