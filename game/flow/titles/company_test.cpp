@@ -2835,6 +2835,35 @@ TEST(Company, ADedicatedServerAndItsOwnerKeepTheirOwnData)
     EXPECT_EQ(game.Config->ProfileName, "") << "the owner's game uses this setting, too";
 }
 
+// A dedicated server that the command line gives a new profile fills this profile for its title. A player who uses the
+// profile in another program meanwhile keeps the settings.
+TEST(Company, ADedicatedServerKeepsTheSettingsOfWhoeverSharesItsProfile)
+{
+    SCompany game(u"Hall", ChoosePort());
+    game.OnCreate = [&] {
+        game.Game->Game.IsDedicatedServer = true;
+        game.Game->CommandLine.Options = { { "/title", u"Racing" }, { "/profile", u"Hall" } };
+    };
+    game.Open();
+    ASSERT_TRUE(game.RunUntil([&] { return game.Game->LoadedDrovaTitle == game.Title; })) << game.GetState();
+    game.Frames(10);
+    CSystemFid& file = *UserFolders().FindFid(kConfigFolder, u"hall.Profile.Kvz");
+    const auto read = [&] {
+        const CMwNodRef<CMwNod> nod = CSystemArchiveNod::LoadNodFromBuffer(*file.OpenForReading());
+        const CMwNodRef<CGamePlayerProfile> profile = static_cast<CGamePlayerProfile*>(nod.Get());
+        profile->BindTitle("Racing");
+        return profile;
+    };
+    const auto player = read();
+    player->GetGameSettings().ServerName = u"Den";
+    player->VehiclesSettings->GetVehicle(game.Car->Ident).Skin.Name = u"Red";
+    CClassicBufferMemory saved;
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToBuffer(saved, *player) && file.WriteContent(saved.Bytes));
+    ASSERT_TRUE(game.Game->SaveCurrentProfile());
+    EXPECT_EQ(read()->GetGameSettings().ServerName, u"Den");
+    EXPECT_EQ(read()->VehiclesSettings->GetVehicle(game.Car->Ident).Skin.Name, u"Red");
+}
+
 // A link that comes during a race is followed after it, in the menus. A tool that asks for a server meanwhile is told
 // that the race must end first.
 TEST(Company, LinksOpenedDuringARaceWaitForItsEnd)

@@ -354,7 +354,12 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
     co_await SetupDrovaTitle(app, title, [&wait] { return wait.IsCancelled(); });
     wait.Hide();
     end.IsLoaded = co_await Load(app, title, !wait.IsCancelled());
-    if (end.IsLoaded) co_return true;
+    if (end.IsLoaded) {
+        // A new profile was just filled with default settings for this title. They are saved at once, so that they do
+        // not replace what a player with the same profile chooses meanwhile in another program.
+        if (app.Game.IsDedicatedServer) app.SaveCurrentProfile();
+        co_return true;
+    }
     wait.Show();
     co_await TearDown(app, false, wait);
     co_return false;
