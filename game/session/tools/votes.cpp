@@ -122,11 +122,11 @@ static bool WaitsForStart(const CGameNetPlayerInfo& player)
     return player.ForcedSpectator && player.HasPlayerPlace && !player.WishSpectator;
 }
 
-// Returns whether the player takes part in the game. In a vote for everybody, this is also true for players who only
-// watch.
+// Returns whether the player takes part in the game. Unless the vote is only for active players, this is also true for
+// those who watch.
 static bool IsThere(const CGameNetwork& session, const CMwNodRef<CGameNetPlayerInfo>& player)
 {
-    if (session.CallVote.AllowedVoters == SGameCallVote::Everybody && player->State & kNetOnMap) return true;
+    if (session.CallVote.AllowedVoters != SGameCallVote::ActivePlayers && player->State & kNetOnMap) return true;
     return WaitsForStart(*player) || std::ranges::find(session.PlayingPlayers, player) != session.PlayingPlayers.end();
 }
 

@@ -333,6 +333,26 @@ TEST_F(GameVotes, ForEverybodyCountThoseWhoWatch)
     EXPECT_FALSE((*Host)->CallVote.IsOpen);
 }
 
+// A player who watches for a while, but keeps the place, is asked in all votes but those for active players.
+TEST_F(GameVotes, PlayersWhoWatchForAWhileCount)
+{
+    CGameNetPlayerInfo &ada = AddPlayer("ada", 1), &bob = AddPlayer("bob", 2);
+    (*Host)->LocalPlayer->HasPlayerPlace = false;
+    for (CGameNetPlayerInfo* const each : { &*(*Host)->LocalPlayer, &bob }) {
+        each->WishSpectator = true;
+        Host->Do([&] { (*Host)->UpdatePlayingPlayers(*each); });
+    }
+    for (const auto voters : { SGameCallVote::ActivePlayers, SGameCallVote::AnyPlayer }) {
+        ASSERT_TRUE(Has(CallVoteEx(Echo, "1", 0, voters), kAnswersTrue));
+        Vote(ada, true);
+        Run(2);
+        EXPECT_EQ((*Host)->CallVote.IsOpen, voters == SGameCallVote::AnyPlayer);
+    }
+    Vote(bob, true);
+    Run(2);
+    EXPECT_FALSE((*Host)->CallVote.IsOpen);
+}
+
 // Before a round starts, all players watch. Then their machines let them play, one after the other. Players who still
 // watch have a vote, too.
 TEST_F(GameVotes, CountPlayersWhoWaitForTheRoundStart)
