@@ -119,11 +119,19 @@ TEST_F(FlowDownloads, TheGhostOfARecordBecomesAReplay)
 
     Run(LaunchGetReplayRequest(Downloads, CMwId::FromUniqueName("uid"), "ann"));
     EXPECT_EQ(Messages, std::vector<std::string>{ "Could not load the replay." }) << "nobody has its map";
-    MapInfoCache().GetOrCreateForFid(*WriteMap("Maps\\Here.Map.Kvz", u"Here"));
+    const CMwNodRef<CGameCtnChallenge> played = new CGameCtnChallenge; // on somebody else's server
+    played->OnCreate();
+    played->Identifier = { CMwId::FromUniqueName("uid"), CMwId("Vorrit"), CMwId("..") };
+    played->MapName = u"Here";
+    App->SetChallenge(played.Get());
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     title->Id = CMwId("Racing");
     App->Game.Title = title.Get();
     for (int time = 0; time < 2; ++time) {
+        if (time == 1) {
+            App->SetChallenge(nullptr);
+            MapInfoCache().GetOrCreateForFid(*WriteMap("Maps\\Here.Map.Kvz", u"Here"));
+        }
         Messages.clear();
         Run(LaunchGetReplayRequest(Downloads, CMwId::FromUniqueName("uid"), "ann"), { "ButtonYes", "ButtonOk" });
         ASSERT_FALSE(Messages.empty());

@@ -31,7 +31,11 @@ static bool MakeReplay(const CGameCtnApp& app, CSystemFid& file, CMwId mapId)
     if (!ghost) return false;
     const CGameCtnChallengeInfo* const info = MapInfoCache().FindByUid(mapId);
     CSystemFid* const mapFile = info ? info->GetFid() : nullptr;
-    const auto map = mapFile ? LoadNodRefFromFid<CGameCtnChallenge>(*mapFile) : nullptr;
+    // On somebody else's server, the player has no file of the map that is played.
+    const CMwNodRef<CGameCtnChallenge> played = app.GetChallenge();
+    const auto map = played && played->Identifier.Id == mapId ? played
+                     : mapFile                                ? LoadNodRefFromFid<CGameCtnChallenge>(*mapFile)
+                                                              : nullptr;
     if (!map) return false;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(map.Get());
