@@ -141,7 +141,8 @@ static CGamePlayerProfile* FindProfileOfAccount(const CGameCtnApp& app, const CF
 
 // Returns the profile that the command line names. If it names none, returns the last one that was used, or the only
 // one. Returns null if there is no such profile, or if the player is to choose. A dedicated server only takes the last
-// profile to sign in with its account. Without one, the server would have the login of its owner, who plays there, too.
+// profile if it has an account to sign in with. Otherwise the server would have the login of its owner, who plays
+// there, too.
 static CGamePlayerProfile* FindNamedProfile(CGameCtnApp& app, bool canAsk)
 {
     const CFastString name = GetOption(app, "/profile"), login = GetOption(app, "/login");

@@ -2347,8 +2347,11 @@ void SearchVelkan(u16 port, int host, bool isLast)
     const auto hasAnswered = [&] { // other players in their menus answer, too
         return std::ranges::any_of(session.OnlinePlayers, [](const auto& each) { return each->IsServer(); });
     };
-    for (int i = 0; i < 50 && !hasAnswered(); ++i) game.PressButton("CardRefresh"), game.Frames(100);
-    ASSERT_TRUE(hasAnswered()) << game.GetState();
+    const auto refresh = [&] {
+        game.PressButton("CardRefresh");
+        return game.RunUntil(hasAnswered, 100);
+    };
+    ASSERT_TRUE(game.RunUntil(refresh)) << game.GetState();
     EXPECT_EQ(session.OnlineServers.size(), isLast ? 0u : 1u);
     pace.Call();
     game.Frames(10);
