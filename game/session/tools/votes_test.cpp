@@ -313,44 +313,35 @@ TEST_F(GameVotes, HostCanCallAVote)
     EXPECT_EQ(TakeHeard(), "NewVote host NextMap \n");
 }
 
-// Nobody sits at a dedicated server, so a vote for everybody does not wait for the server's own answer.
-TEST_F(GameVotes, ForEverybodyCountThoseWhoWatch)
-{
-    CGameNetPlayerInfo &ada = AddPlayer("ada", 1), &bob = AddPlayer("bob", 2);
-    (*Host)->LocalPlayer->HasPlayerPlace = bob.HasPlayerPlace = false;
-    for (CGameNetPlayerInfo* const each : { &*(*Host)->LocalPlayer, &bob }) {
-        each->WishSpectator = true;
-        Host->Do([&] { (*Host)->UpdatePlayingPlayers(*each); });
-    }
-    for (const auto voters : { SGameCallVote::AnyPlayer, SGameCallVote::Everybody }) {
-        ASSERT_TRUE(Has(CallVoteEx(Echo, "1", 0, voters), kAnswersTrue));
-        Vote(ada, true);
-        Run(2);
-        EXPECT_EQ((*Host)->CallVote.IsOpen, voters == SGameCallVote::Everybody);
-    }
-    Vote(bob, true);
-    Run(2);
-    EXPECT_FALSE((*Host)->CallVote.IsOpen);
-}
-
-// A player who watches for a while, but keeps the place, is asked in all votes but those for active players.
-TEST_F(GameVotes, PlayersWhoWatchForAWhileCount)
+// Players who watch count in the votes in which they are asked. Nobody sits at a dedicated server, so no vote waits for
+// the server's own answer.
+TEST_F(GameVotes, CountThoseWhoWatch)
 {
     CGameNetPlayerInfo &ada = AddPlayer("ada", 1), &bob = AddPlayer("bob", 2);
     (*Host)->LocalPlayer->HasPlayerPlace = false;
-    for (CGameNetPlayerInfo* const each : { &*(*Host)->LocalPlayer, &bob }) {
-        each->WishSpectator = true;
-        Host->Do([&] { (*Host)->UpdatePlayingPlayers(*each); });
-    }
-    for (const auto voters : { SGameCallVote::ActivePlayers, SGameCallVote::AnyPlayer }) {
+    using enum SGameCallVote::EVoters;
+    const struct {
+        bool KeepsPlace; // Bob only watches for a while
+        SGameCallVote::EVoters Voters;
+        bool Counts;
+    } cases[] = { { false, AnyPlayer, false },
+                  { false, Everybody, true },
+                  { true, ActivePlayers, false },
+                  { true, AnyPlayer, true } };
+    for (const auto& [keepsPlace, voters, counts] : cases) {
+        bob.HasPlayerPlace = keepsPlace;
+        for (CGameNetPlayerInfo* const each : { &*(*Host)->LocalPlayer, &bob }) {
+            each->WishSpectator = true;
+            Host->Do([&] { (*Host)->UpdatePlayingPlayers(*each); });
+        }
         ASSERT_TRUE(Has(CallVoteEx(Echo, "1", 0, voters), kAnswersTrue));
         Vote(ada, true);
         Run(2);
-        EXPECT_EQ((*Host)->CallVote.IsOpen, voters == SGameCallVote::AnyPlayer);
+        EXPECT_EQ((*Host)->CallVote.IsOpen, counts);
+        if (counts) Vote(bob, true);
+        Run(2);
+        EXPECT_FALSE((*Host)->CallVote.IsOpen);
     }
-    Vote(bob, true);
-    Run(2);
-    EXPECT_FALSE((*Host)->CallVote.IsOpen);
 }
 
 // Before a round starts, all players watch. Then their machines let them play, one after the other. Players who still
