@@ -1,4 +1,4 @@
-// Who plays, and who leads: the table of scores and the grid of players on the screen of a running game.
+// The table of scores and the grid of players on the screen of a running game. They tell who plays, and who leads.
 #include "control/layout.h"
 #include "control/lookup.h"
 #include "game/application/ctn_app.h"

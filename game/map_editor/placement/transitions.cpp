@@ -163,7 +163,7 @@ static void ReplayReplaceQueue(CEditedMap& map)
     const CMapGrid& grid = GetGrid(map);
     auto queue = std::exchange(map.ReplaceQueue, {});
     map.ReplaceState = Replaying;
-    // Of blocks that shared a cell, the one that had covered the others was removed first, and has to come back last.
+    // The block that covered the others in a shared cell was removed first, and has to come back last.
     if (map.HackMixMapping) std::ranges::reverse(queue);
     std::ranges::stable_sort(queue, std::greater(), [](const auto& block) { return block->Coord.y; });
     for (const auto& former : queue) {

@@ -140,7 +140,7 @@ MissingBlocks RemoveSurplusBlocks(CEditedMap& map, const CGameCtnChallenge& stat
             surplus.push_back(block);
     }
     *isOtherCourse |= !surplus.empty() || !former.empty();
-    // Of blocks that share a cell, the later one in the state covers the earlier one. So a block that covers a missing
+    // If blocks share a cell, the one that comes last in the state covers the others. So a block that covers a missing
     // one is placed again, too, after that one.
     MissingBlocks missing;
     CellKeys missingCells;
