@@ -174,18 +174,19 @@ SResult SavePlayerProfile(CGamePlayerProfile& profile)
     return saved;
 }
 
-SResult SaveNewLetters(CGamePlayerProfile& profile)
+void SaveNewLetters(CGamePlayerProfile& profile)
 {
-    if (!profile.NoSave) return SavePlayerProfile(profile);
+    if (!profile.NoSave) {
+        SavePlayerProfile(profile);
+        return;
+    }
     const CSystemFid* const file = FindFile(profile.ProfileName, kEnding, false);
     const FProfile saved = file ? Read<CGamePlayerProfile>(file->OpenForReading(), file->Folder) : nullptr;
-    if (!saved) return {};
+    if (!saved) return;
     const CFastString& login = profile.EnsureAccountSettings().OnlineLogin;
     auto &letters = profile.AccountSettings->InboxMessages, &waiting = GetStashedMessages(*saved, login).New;
     waiting.insert(waiting.end(), letters.begin(), letters.end());
-    SResult result = SavePrivately(profile.ProfileName, kEnding, *saved);
-    if (result) letters.clear();
-    return result;
+    if (SavePrivately(profile.ProfileName, kEnding, *saved)) letters.clear();
 }
 
 // Saves the current profile last, because the next start lists the newest one first.

@@ -31,7 +31,7 @@ SResult SavePlayerProfile(CGamePlayerProfile& profile); // with `NoSave`, succee
 // Saves the profile. With `NoSave`, adds only its new letters to the player's file, because the master server sends
 // each letter only once. There they wait for the player's next sign-in, so that a game of the player that runs
 // meanwhile does not overwrite them.
-SResult SaveNewLetters(CGamePlayerProfile& profile);
+void SaveNewLetters(CGamePlayerProfile& profile);
 SResult SaveChangedProfiles(const CGameCtnApp& app); // saves the current profile, and others that may have changed
 // Deletes the profile and its files. Does nothing for the current profile.
 void DeletePlayerProfile(CGameCtnApp& app, CGamePlayerProfile& profile);

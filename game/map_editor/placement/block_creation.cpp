@@ -215,9 +215,8 @@ static CGameCtnBlock* CreateBlock(CEditedMap& map, CGameCtnBlockInfo& model, CMw
         for (u32 i = 0; i < variant->BlockUnitInfos.size(); ++i)
             NoteWhatFits(map, CMapGrid::GetUnitCell(*variant, i, place.Coord, place.Dir));
         map.HackMixMapping ? ShareCells(map, placed) : ClearCells(map, placed);
-    }
-    if (!model.IsTerrain())
         skin = MakeBlockSkin(collection.FindBlockInfoArticle(model.Ident), std::move(skin), parent.Get());
+    }
 
     CGameCtnBlock* const block = grid.CreateBlock(model, place, skin.Get());
     if (!block) return nullptr;
