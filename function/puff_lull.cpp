@@ -53,19 +53,25 @@ float GetFade(float age, float life)
     return age < 0.9f * life ? 1 : (life - age) / (life - 0.9f * life);
 }
 
-CPlugMaterial* MakeMaterial(const CMwNodRef<CPlugBitmap>& bitmap, const SPlugBlend& blend)
+CPlugMaterial* MakeMaterial(const CMwNodRef<CPlugBitmap>& bitmap, bool isPuff)
 {
-    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
-    shader->SetVertexColor(CPlugShaderApply::CopyVertex);
-    shader->SetShadowRecvGroups(0);
-    shader->RenderFlags.ProjectorReceiver = false;
-    shader->SetSort({ .Position = CPlugShader::Beginning, .Index = 5, .ZTest = false, .ZWrite = false });
+    const CMwNodRef<CPlugShaderApply> shader = MakePuffLullShader(isPuff);
     shader->AddBitmapApply(bitmap, CPlugBitmapApply::Modulate, 0);
-    shader->SetBlend(blend);
     return new CPlugMaterial(shader.Get());
 }
 
 } // namespace
+
+CMwNodRef<CPlugShaderApply> MakePuffLullShader(bool isPuff)
+{
+    CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->SetVertexColor(CPlugShaderApply::CopyVertex);
+    shader->SetShadowRecvGroups(0);
+    shader->RenderFlags.ProjectorReceiver = false;
+    shader->SetSort({ .Position = CPlugShader::Beginning, .Index = 5, .ZTest = false, .ZWrite = false });
+    shader->SetBlend(isPuff ? SPlugBlend{ EGxBlendFactor::Zero, EGxBlendFactor::OneMinusSrcColor } : kBlendAdditive);
+    return shader;
+}
 
 float WrapHalf(float value) { return Fraction(value + 0.5f) - 0.5f; }
 
@@ -119,12 +125,12 @@ void CFuncPuffLull::ArchiveParams(CClassicArchive& archive)
              GenPuffWDMax, GenLullWDMin, GenLullWDMax, GenLifeTimeMinMs, GenLifeTimeMaxMs);
 }
 
-// Old files have one bitmap for both kinds of patches. With this bitmap, puffs darken the water, and lulls lighten it.
+// Old files have one bitmap for both kinds of patches.
 void CFuncPuffLull::ReadOldBitmapAndParams(CClassicArchive& archive)
 {
     const auto bitmap = ReadField<CMwNodRef<CPlugBitmap>>(archive);
     ArchiveParams(archive);
     if (!bitmap) return;
-    MaterialPuff = MakeMaterial(bitmap, { EGxBlendFactor::Zero, EGxBlendFactor::OneMinusSrcColor });
-    MaterialLull = MakeMaterial(bitmap, kBlendAdditive);
+    MaterialPuff = MakeMaterial(bitmap, true);
+    MaterialLull = MakeMaterial(bitmap, false);
 }

@@ -60,5 +60,9 @@ private:
     void ReadOldBitmapAndParams(CClassicArchive& archive);
 };
 
+// Returns a shader that darkens what lies behind a puff, or lightens what lies behind a lull. The colour of a vertex
+// says how much.
+CMwNodRef<CPlugShaderApply> MakePuffLullShader(bool isPuff);
+
 // Wraps the distance between two points along one axis, in tiles, to the range from -0.5 to below 0.5.
 float WrapHalf(float value);

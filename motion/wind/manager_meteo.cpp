@@ -65,6 +65,7 @@ void CMotionManagerMeteo::SetZone(CHmsZone* zone)
 {
     m_Zone = zone;
     if (!MeteoPuffLull) MeteoPuffLull = new CMotionManagerMeteoPuffLull;
+    if (!zone) MeteoPuffLull->SetScene(nullptr);
 }
 
 CHmsZone* CMotionManagerMeteo::GetZone() const { return m_Zone.Get(); }
@@ -92,7 +93,10 @@ void CMotionManagerMeteo::Update()
 
 void CMotionManagerMeteo::UpdatePuffDisplay()
 {
-    if (m_ClockSource && MeteoPuffLull) MeteoPuffLull->UpdateDisplay(m_GetTimeMs(), m_MeanDirection);
+    if (!m_ClockSource || !MeteoPuffLull) return;
+    // Adds nothing to a scene whose wind has no puffs and lulls.
+    MeteoPuffLull->SetScene(MeteoPuffLull->FuncPuffLull ? Scene.Get() : nullptr);
+    MeteoPuffLull->UpdateDisplay(m_GetTimeMs(), m_MeanDirection);
 }
 
 float CMotionManagerMeteo::GetDirectionVariation(u32 timeMs) const

@@ -28,7 +28,8 @@ class CMotionManagerMeteo : public CMotionManager {
     SWind GetWindAt(GmVec2 point, const CMotionWindBlocker* ownBlocker = nullptr) const;
     SFlow GetStreamAt(GmVec2 point) const;
 
-    // Wind and water only change by themselves if there is a clock source.
+    // Wind and water only change by themselves while there is a clock source. The manager does not keep it alive,
+    // because it may be the scene.
     void SetClockSource(CMwNod* source, SMwBoundMethod<u32> getTimeMs);
     void SetBaseDirection(float direction) { m_BaseDirection = direction; }
     float GetMeanDirection() const { return m_MeanDirection; }
@@ -64,7 +65,7 @@ private:
     const CCurveRef m_TideBlendByHour;
     CFastBuffer<CMotionWindBlocker*> m_Blockers;
     CMwNodLink<CHmsZone> m_Zone;
-    CMwNodRef<CMwNod> m_ClockSource;
+    CMwNodLink<CMwNod> m_ClockSource;
     SMwBoundMethod<u32> m_GetTimeMs;
     CMwCmdContainer m_Commands;
 };

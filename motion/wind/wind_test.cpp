@@ -17,7 +17,7 @@ struct MotionWind : testing::Test {
     MotionWind()
     {
         Blocker->Height = 10;
-        Meteo.SetClockSource(new CMwNod, MwBind<&MotionWind::GetTime>(*this));
+        Meteo.SetClockSource(&Scene, MwBind<&MotionWind::GetTime>(*this));
         Scene.Core->IsSimulationEnabled = true;
     }
     u32 GetTime() { return Time; }

@@ -3,7 +3,10 @@
 #include "curve/keys.h"
 #include "function/weather.h"
 #include "motion/weather/manager_weathers.h"
+#include "motion/wind/manager_meteo.h"
+#include "motion/wind/wind_blocker.h"
 #include "plug/file/bitmap.h"
+#include "plug/geometry/visuals/visual_quads.h"
 #include "plug/geometry/visuals/visual_sprite.h"
 #include "plug/shading/effects/weather.h"
 #include "plug/shading/gpu/file_psh.h"
@@ -235,37 +238,103 @@ TEST(SceneWeather, WritesTheWindForShaders)
         EXPECT_NEAR(scene->GetDefaultZone()->LightingState.WindOnDecal[i], expected[i], 1e-4f) << i;
 }
 
-TEST(SceneWeather, SelectedWeatherAddsAndRemovesCloudsAndRain)
+namespace {
+
+// The weather of a scene that a renderer shows.
+struct ShownWeather : testing::Test {
+    ShownWeather()
+    {
+        Camera->SetViewport(&Viewport);
+        Scene->AddObject(*Camera);
+        Sun->CreateDirectional({ 1, 1, 1 });
+        Scene->AddObject(*Sun);
+        Manager = static_cast<CMotionManagerWeathers*>(Scene->GetMotionManager(ClassIdOf<CMotionManagerWeathers>));
+    }
+
+    const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::CreateGlobal();
+    CRecordingViewport Viewport;
+    const CMwNodRef<CScene3d> Scene = NewScene<CScene3d>();
+    const CMwNodRef<CSceneCamera> Camera = new CSceneCamera;
+    const CMwNodRef<CSceneLight> Sun = new CSceneLight;
+    CMotionManagerWeathers* Manager = nullptr;
+};
+
+} // namespace
+
+TEST_F(ShownWeather, AddsAndRemovesCloudsAndRain)
 {
-    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
-    CRecordingViewport viewport;
-    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
-    const CMwNodRef<CSceneCamera> camera = new CSceneCamera;
-    camera->SetViewport(&viewport);
-    scene->AddObject(*camera);
-    const CMwNodRef<CSceneLight> sun = new CSceneLight;
-    sun->CreateDirectional({ 1, 1, 1 });
-    scene->AddObject(*sun);
-    const auto manager =
-        static_cast<CMotionManagerWeathers*>(scene->GetMotionManager(ClassIdOf<CMotionManagerWeathers>));
     const CMwNodRef<CFuncWeather> wet = new CFuncWeather, dry = new CFuncWeather;
     wet->FuncClouds->OnCreate();
     wet->FuncClouds->Solids->SolidFids.emplace_back().Nod = NewCloud();
     wet->BitmapRainFid.Nod = new CPlugBitmap;
-    manager->FuncWeathers = { wet, dry };
+    Manager->FuncWeathers = { wet, dry };
 
     const auto count = [&](u32 classId) {
-        return std::ranges::count_if(scene->Mobils, [&](const auto& mobil) { return mobil->IsKindOf(classId); });
+        return std::ranges::count_if(Scene->Mobils, [&](const auto& mobil) { return mobil->IsKindOf(classId); });
     };
     for (const auto& [weather, expected] : { std::pair(wet, 1), { dry, 0 }, { wet, 1 } }) {
-        ASSERT_TRUE(manager->SelectWeather(weather.Get()));
+        ASSERT_TRUE(Manager->SelectWeather(weather.Get()));
         EXPECT_EQ(count(ClassIdOf<CSceneMobilClouds>), expected);
         EXPECT_EQ(count(ClassIdOf<CSceneMobilSnow>), expected);
     }
     const auto& rain =
-        **std::ranges::find_if(scene->Mobils, [](const auto& m) { return m->IsKindOf(ClassIdOf<CSceneMobilSnow>); });
+        **std::ranges::find_if(Scene->Mobils, [](const auto& m) { return m->IsKindOf(ClassIdOf<CSceneMobilSnow>); });
     EXPECT_EQ(rain.GetTree()->Visual->GetVertexCount(), 400u);
-    EXPECT_EQ(scene->CameraFarZ, wet->CameraFarZ);
+    EXPECT_EQ(Scene->CameraFarZ, wet->CameraFarZ);
+}
+
+TEST(SceneWeather, AWindThatFollowsTheTimeOfItsSceneEndsWithIt)
+{
+    CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    const CMwNodLink<CScene3d> link = scene.Get();
+    auto& meteo = static_cast<CMotionManagerMeteo&>(*scene->GetMotionManager(ClassIdOf<CMotionManagerMeteo>));
+    meteo.SetClockSource(scene.Get(), MwBind<&CScene::GetTime>(*scene));
+    scene = nullptr;
+    EXPECT_FALSE(link);
+}
+
+// Looks straight down at a puff in a distant tile, at several times of the day.
+TEST_F(ShownWeather, ShowsPuffsOnTheWaterByDay)
+{
+    Manager->FuncWeathers = { new CFuncWeather };
+    const CMwNodRef<CSceneMobil> boat = NewMobil();
+    boat->SetMotion(new CMotionWindBlocker);
+    Scene->AddObject(*boat);
+    auto& meteo = static_cast<CMotionManagerMeteo&>(*Scene->FindMotionManager(ClassIdOf<CMotionManagerMeteo>));
+    meteo.SetClockSource(Scene.Get(), MwBind<&CScene::GetTime>(*Scene));
+    Scene->Update(500, 0.01f);
+    Core->IsEnabled = true;
+    Core->Frame();
+    EXPECT_EQ(Scene->Mobils.size(), 1u); // nothing is added for a wind without puffs
+
+    const CMwNodRef<CFuncPuffLull> func = new CFuncPuffLull;
+    func->Puffs = { { { 0.9f, 0.25f }, 0.1f, 0.5f, 0, 1000 } };
+    meteo.MeteoPuffLull->FuncPuffLull = func;
+    Core->Frame();
+    ASSERT_EQ(Scene->Mobils.size(), 2u);
+    CPlugTree& tiles = *Scene->Mobils[1]->GetTree();
+    SPlugTreeView view;
+    view.Camera.RotateX(kPi / 2);
+    view.Camera.Transl = { 3900, 50, -2750 };
+    const auto getDarkness = [&](float time) {
+        Manager->SetTimeRemapped(time, false);
+        tiles.RenderBefore(view);
+        float darkness = 0;
+        for (u32 i = 0; view.IsShown && i < 4; ++i) {
+            const CPlugTree& tile = *tiles.GetChilds()[i];
+            const auto& puffs = static_cast<const CPlugVisualQuads&>(*tile.GetChilds()[0]->Visual);
+            const std::span<const SPlugVisual3DVertex> corners = puffs.GetVertexArray();
+            const GmVec3 way = (corners[0].Pos + corners[3].Pos) / 2 + tile.Location.Transl - view.Camera.Transl;
+            if (std::hypot(way.x, way.z) < 0.1f) darkness = corners[0].Color.x;
+        }
+        return darkness;
+    };
+    EXPECT_EQ(getDarkness(0.2f), 0);
+    EXPECT_NEAR(getDarkness(0.3f), func->BlendPuff / 2, 1e-4f);
+    EXPECT_NEAR(getDarkness(0.6f), func->BlendPuff, 1e-4f);
+    EXPECT_NEAR(getDarkness(0.95f), func->BlendPuff / 2, 1e-4f);
+    boat->RemoveFromScene();
+    EXPECT_TRUE(Scene->Mobils.empty());
 }
 
 namespace {

@@ -123,7 +123,11 @@ MW_CLASS_TABLE(CSceneToyBoat) = {
 };
 // clang-format on
 
-CSceneToyBoat::CSceneToyBoat() { Commands->AddFastCall(MwBind<&CSceneToyBoat::UpdateNow>(*this), kMomentObjects); }
+CSceneToyBoat::CSceneToyBoat()
+{
+    Commands->AddFastCall(MwBind<&CSceneToyBoat::UpdateNow>(*this), kMomentObjects);
+    Commands->AddFastCall(MwBind<&CSceneToyBoat::UpdateWindIndicator>(*this), kMomentLinks);
+}
 CSceneToyBoat::~CSceneToyBoat() = default;
 
 void CSceneToyBoat::CollectReferencedNods(std::vector<CMwNod*>& sharedWithCopies) const
@@ -314,6 +318,7 @@ void CSceneToyBoat::OnAddedToScene()
 void CSceneToyBoat::OnRemovedFromScene()
 {
     RemoveWavesAndWindShadow();
+    RemoveWindIndicator();
     m_Sea = nullptr;
     CSceneToy::OnRemovedFromScene();
 }

@@ -54,6 +54,9 @@ class CSceneToyBoat : public CSceneToy {
     CMwNodRef<CBoatParam> Params;
     float TillerTargetAngle = 0; // the angle that the tiller moves to
     bool TeamMatesVisible = true, StemWavesVisible = true, WindIndicatorVisible = false;
+    // The model of the wind indicator, in the size that it has at 18 m from the boat. Farther away, it is shown larger.
+    // Files do not hold the model: a game sets it.
+    CMwNodRef<CPlugSolid> WindIndicatorModel;
 
 private:
     struct SOldParts; // what older files hold, until ConvertOldParts has converted it
@@ -85,6 +88,9 @@ private:
     void UpdateNow();
     float GetInterpolationShare() const;
     void ShowRecord(const SBoatRecord& record);
+    void AddWindIndicator();
+    void RemoveWindIndicator();
+    void UpdateWindIndicator();
 
     float RealBoatWidth = 0, RealBoatLength = 0;
     CMwNodRef<CMotionWindBlocker> WindShadow;
@@ -110,5 +116,7 @@ private:
 
     CMwNodLink<CSceneToySea> m_Sea;
     std::vector<CMwNodRef<CSceneToyStem>> m_Stems;
+    CMwNodRef<CSceneMobil> m_WindIndicator; // null while it is not shown
+    CMwNodRef<CPlugShaderApply> m_WindIndicatorShader;
     std::unique_ptr<SOldParts> m_OldParts;
 };

@@ -1,8 +1,11 @@
 // How a boat sails, in the steps of the simulation and in the frames between them.
 #include "core/commands/cmd_buffer_core.h"
+#include "hms/item.h"
 #include "motion/frame.h"
 #include "motion/wind/manager_meteo.h"
 #include "motion/wind/wind_blocker.h"
+#include "plug/geometry/solid.h"
+#include "plug/shading/shader_apply.h"
 #include "scene/environment/sea/toy_sea.h"
 #include "scene/scene.h"
 #include "scene/vehicles/boats/angles.h"
@@ -174,6 +177,60 @@ void CSceneToyBoat::UpdateFrame(float dt)
         m_Crew.Follow(*team, m_Motion, m_HeadSailChange, m_MainSail.Get());
         m_Crew.Update(*team, dt);
     }
+}
+
+void CSceneToyBoat::AddWindIndicator()
+{
+    const CMwNodRef<CPlugSolid> solid = CPlugSolid::CreateFromModel(WindIndicatorModel.Get());
+    m_WindIndicatorShader = new CPlugShaderApply;
+    m_WindIndicatorShader->Colors.Lighting.NormalizeNs = true; // because the indicator is scaled
+    for (CPlugTree* tree : solid->GetTree()->GetHierarchy()) tree->Shader = m_WindIndicatorShader.Get();
+    m_WindIndicator = new CSceneMobil;
+    m_WindIndicator->SetSolid(solid.Get());
+    m_WindIndicator->Item->SetRecvShadowGroups(0);
+    m_WindIndicator->IsSavedWithScene = false;
+    Scene->AddObject(*m_WindIndicator);
+}
+
+void CSceneToyBoat::RemoveWindIndicator()
+{
+    if (m_WindIndicator) m_WindIndicator->RemoveFromScene();
+    m_WindIndicator = nullptr;
+}
+
+// Returns the colour that tells the crew how to steer: green at the angle to the wind at which the boat gets ahead
+// best, red if the boat is too close to the wind, and blue if it is too far from it. With the wind from behind, and a
+// head sail that is made for upwind courses, the colour is blue in both cases.
+static GmColor GetWindIndicatorColor(const CBoatMotion& now, const CBoatSailState* headSail)
+{
+    if (!headSail || !headSail->Sail) return { 0, 0, 1 };
+    const CBoatSail& sail = *headSail->Sail;
+    const bool isForDownwind = IsSpinnaker(sail.SailType) || sail.SailType == EBoatSailType::Code0;
+    const bool aimsUpwind = now.IsUpwind() && !isForDownwind;
+    const float best = aimsUpwind ? sail.GetBestUpwindAngle(now.Wind.Tws, now.IsOnStarboardTack())
+                                  : sail.GetBestDownwindAngle(now.Wind.Tws, now.IsOnStarboardTack());
+    const float degrees = (std::fabs(Wrap(best)) - std::fabs(now.Wind.Twa)) * 180 / kPi;
+    const float green = std::max(1 - std::fabs(degrees) / 10, 0.f), other = std::min(std::fabs(degrees) / 5, 1.f);
+    if (degrees > 0 && (aimsUpwind || isForDownwind)) return { other, green, 0 };
+    return { 0, green, other };
+}
+
+// Places the indicator where the wind comes from, on an ellipse around the boat.
+void CSceneToyBoat::UpdateWindIndicator()
+{
+    if (!WindIndicatorVisible || !WindIndicatorModel || !WindIndicatorModel->GetTree() || !IsPrepared())
+        return RemoveWindIndicator();
+    if (m_WindIndicator && m_WindIndicator->GetSolid()->Model != WindIndicatorModel) RemoveWindIndicator();
+    if (!m_WindIndicator) AddWindIndicator();
+    constexpr float kModelledDistance = 18.02f;
+    const GmVec3& distance = Params->WindIndicatorDistance;
+    const float toWind = -m_Motion.Wind.Twa;
+    GmIso4 place{ GmMat3().RotateY(toWind).Scale(std::hypot(distance.x, distance.z) / kModelledDistance),
+                  { std::sin(toWind) * distance.x, distance.y, std::cos(toWind) * distance.z } };
+    place.MultLeft({ GmMat3().RotateY(-m_Motion.Heading), GetLocation().Transl });
+    m_WindIndicator->SetLocation(place);
+    const GmColor color = GetWindIndicatorColor(m_Motion, m_HeadSailChange.HeadSail.Get());
+    m_WindIndicatorShader->SetGlobalColor(color, 1, true, true);
 }
 
 bool CSceneToyBoat::ReadState(const SSample& sample, const SSample* next, u64 nowNs, u32 format)

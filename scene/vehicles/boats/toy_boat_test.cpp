@@ -8,6 +8,7 @@
 #include "motion/wind/wind_blocker.h"
 #include "plug/geometry/visuals/visual_grid.h"
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "plug/shading/shader_apply.h"
 #include "scene/environment/sea/toy_sea.h"
 #include "scene/vehicles/boats/team_desc.h"
 #include "scene/vehicles/boats/toy_stem.h"
@@ -455,6 +456,53 @@ TEST_F(BoatInFrames, RemoteBoatsAreMovedAheadByTheMessageDelay)
     EXPECT_NEAR(boat->Step(place, 0.001f).Transl.z, place.Transl.z, 0.02f);
     const CLogCapture log;
     EXPECT_FALSE(boat->ApplyControlMessage({ message, 0 }));
+}
+
+// The indicator stands where the wind comes from. It is green at the best angle to the wind, which is 45 degrees here.
+TEST_F(BoatInFrames, WindIndicatorShowsTheWindAndTheBestAngleToIt)
+{
+    AddSail(EBoatSailType::Genoa);
+    const CMwNodRef<CFuncCurvesReal> polar = new CFuncCurvesReal;
+    polar->Items.push_back({ 0, MakeCurve({ { 0, 0 }, { kPi / 4, 10 }, { kPi, 0 } }) });
+    Params->Sails[0]->SetVppCurves(polar.Get());
+    Params->WindShadow = new CMotionWindBlocker;
+    Params->WindIndicatorDistance = { 18.02f, 5, 18.02f };
+    const CMwNodRef<CSceneToyBoat> boat = NewBoat({ 10, 0, 20 });
+    boat->SetMemberText("WindIndicatorVisible", u"1");
+    Run(1);
+    EXPECT_EQ(Scene->Mobils.size(), 1u); // there is no model yet
+    boat->WindIndicatorModel = NewHull();
+    Run(1);
+    ASSERT_EQ(Scene->Mobils.size(), 2u);
+    const CSceneMobil& indicator = *Scene->Mobils[1];
+    const auto color = [&] {
+        const CPlugTree& hull = *indicator.GetSolid()->FindTreeById(CMwId("Hull"));
+        return static_cast<const CPlugShaderApply&>(*hull.GetShader()).Colors.DiffuseRGB;
+    };
+    EXPECT_EQ(color(), (GmColor{ 0, 0, 1 })); // no head sail is up
+
+    auto& meteo = static_cast<CMotionManagerMeteo&>(*Scene->FindMotionManager(ClassIdOf<CMotionManagerMeteo>));
+    const auto wind = std::make_shared<GmField2>();
+    meteo.StreamFields.fill(std::make_shared<GmField2>());
+    meteo.AxisWindFields.fill(wind);
+    ASSERT_TRUE(boat->RequestSail(EBoatSailType::Genoa));
+    boat->Step(boat->GetLocation(), 10);
+    const std::pair<float, GmColor> cases[] = {
+        { 30, { 1, 0, 0 } }, { 38, { 1, 0.3f, 0 } },        { 42.5f, { 0.5f, 0.75f, 0 } },
+        { 45, { 0, 1, 0 } }, { 47.5f, { 0, 0.75f, 0.5f } }, { 60, { 0, 0, 1 } },
+    };
+    for (const auto& [degrees, expected] : cases) {
+        const float heading = boat->GetMotionState().Heading, angle = degrees * kPi / 180;
+        wind->Default = { 1, -heading - angle };
+        boat->Step(boat->GetLocation(), 1e-4f);
+        Run(1);
+        EXPECT_LT(Distance(color(), expected), 0.02f) << degrees;
+        const GmVec3 to = indicator.GetLocation().Transl - boat->GetLocation().Transl;
+        EXPECT_NEAR(to.x, -18.02f * std::sin(heading + angle), 0.01f);
+        EXPECT_NEAR(to.z, 18.02f * std::cos(heading + angle), 0.01f);
+    }
+    boat->RemoveFromScene();
+    EXPECT_TRUE(Scene->Mobils.empty());
 }
 
 TEST_F(BoatInFrames, DrawsAWaveAtItsStem)
