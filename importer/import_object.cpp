@@ -32,6 +32,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cctype>
+#include <map>
 #include <set>
 
 namespace {
@@ -213,8 +215,11 @@ void CObjectImport::ConvertTexture(const CFastStringInt& folder, const CFastStri
         Warn((other.empty() ? "no texture " + name + ".dds or .tga in " : other + " is not read: save it as .tga in ") +
              HostPath(m_Sources->GetFullDirName() + folder) +
              (former ? ", so the game still shows " + HostPath(former->GetFullFileName()) : ""));
+        const size_t dot = base.find(u'.'); // as in "Rock.001", the copy of a material
+        const bool hasNumber = dot != base.npos && base.find_first_not_of(u"0123456789", dot + 1) == base.npos;
         if (!former && kind == ETextureKind::Diffuse)
-            NoteFlaw("Its colours are missing: save them as Texture/" + name + ".tga.");
+            NoteFlaw("Its colours are missing: save them as Texture/" + name + ".tga" +
+                     (hasNumber ? ", or use the material without the number instead." : "."));
         return;
     }
     CSystemFids& targets = m_Blocks->GetOrCreateFolderByPath(folder);
@@ -251,33 +256,34 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
     }
 }
 
-// Returns whether the name of a mesh tells that it is only made for collisions. "Duck_col" does if there is a "Duck" in
-// `parts`. Otherwise it may be a column, as in "Temple_Col". Columns mostly have copies, such as "Temple_Col.001".
-bool IsForCollisions(const CFastString& name, const std::set<CFastString>& parts)
+// Returns whether the name of a mesh tells that it is only made for collisions. "Duck_col" and "Duck_col.001" do if
+// they lie in the box around a "Duck". Otherwise they may be columns, as in "Porch_Col". Several slender meshes are
+// columns wherever they lie, such as "Temple_Col" and "Temple_Col.001".
+bool IsForCollisions(const SModelPart& mesh, const std::map<CFastString, SModelPart>& parts)
 {
+    const CFastString& name = mesh.Name;
     constexpr std::array kWords{ "ucx_", "ubx_", "collision", "collider" };
     if (std::ranges::any_of(kWords, [&](const char* word) { return FindTextInName(name, word) != name.npos; }))
         return true;
-    const size_t suffix = FindTextInName(name, "_col"); // as in "Duck_col", but not in "Duck_color"
-    return suffix != name.npos && suffix + 4 == name.size() && parts.contains(name.substr(0, suffix)) &&
-           !parts.contains(name + ".001");
+    const size_t suffix = FindTextInName(name, "_col");
+    if (suffix == name.npos || std::isalpha(u8(name[suffix + 4]))) return false; // as in "Duck_color"
+    const auto part = parts.find(name.substr(0, suffix));
+    if (part == parts.end() || !part->second.Box.ContainsPoint(mesh.Box.Center)) return false;
+    const bool isOnlyOne = suffix + 4 == name.size() && !parts.contains(name + ".001");
+    return isOnlyOne || mesh.GetVolume() > 0.1f * part->second.GetVolume();
 }
 
 // Warns of meshes that seem to be made only for collisions. Players would see these, because items have the same meshes
 // for collisions and for the picture. If no mesh would be left without them, their names mean something else.
 void NoteCollisionMeshes(CPlugModelTree& model)
 {
-    std::set<CFastString> names, parts; // of all meshes, with and without their levels of detail
-    SPlugModelTreeIterator walk(model);
-    while (const CPlugModelTree* node = walk.Next()) {
-        if (node->LodMeshes.empty()) continue;
-        const CFastString name = node->Id.GetText();
-        names.insert(name);
-        parts.insert(name.substr(0, FindTextInName(name, "_lod")));
-    }
-    if (!std::erase_if(names, [&](const CFastString& name) { return !IsForCollisions(name, parts); })) return;
-    for (const CFastString& name : names) {
-        const CWarningPlace place("node \"" + name + "\"");
+    std::vector<SModelPart> meshes = ListModelParts(model);
+    std::map<CFastString, SModelPart> parts; // by their names with and without their levels of detail
+    for (const SModelPart& mesh : meshes)
+        parts[mesh.Name] = parts[mesh.Name.substr(0, FindTextInName(mesh.Name, "_lod"))] = mesh;
+    if (!std::erase_if(meshes, [&](const SModelPart& mesh) { return !IsForCollisions(mesh, parts); })) return;
+    for (const SModelPart& mesh : meshes) {
+        const CWarningPlace place("node \"" + mesh.Name + "\"");
         WarnOfFlaw("A mesh for collisions is shown, because players collide with the same meshes that they see: leave "
                    "it out. If players shall pass through a mesh, give it a material such as "
                    "_TDSN_Rock_NotCollidable.");
@@ -381,6 +387,9 @@ CFastStringInt CObjectImport::Run()
     CFastStringInt ofDamageParts; // tells of damaged parts that do not fit the intact ones: both kinds are shown then
     model->ModelTree = FlattenModelTree(*model->ModelTree, '_', &ofDamageParts);
     Warn(ofDamageParts);
+    if (!ofDamageParts.empty())
+        WarnOfFlaw("Damaged parts are shown beside the intact ones: \"_Door\" has to be a copy of \"Door\" with some "
+                   "vertices moved, and neither can have levels of detail.");
     const CMwNodRef<CPlugAnimFile> animation = former ? nullptr : LoadAnimation();
     const CMwNodRef<CPlugSurface> surface = MakeSurface(*model->ModelTree);
     const CMwNodRef<CPlugSolid2Model> solid = MakeSolid(*model);

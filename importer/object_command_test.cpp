@@ -306,27 +306,35 @@ TEST(ObjectCommand, APersonSeesEachOutcomeAtOnce)
     }
 }
 
-// The two boots are mirrored, so that their faces point inwards. The tower has a third level of detail.
+// The two boots are mirrored, so that their faces point inwards, and so is the second pillar of the gate. The tower has
+// a third level of detail.
 TEST(ObjectCommand, TheLastLinesSayWhatToDoWithEachItem)
 {
     SArtist artist;
     for (const char* boot : { "Left", "Right" })
         artist.Write(std::string("Kyrel/Odd/") + boot + ".fbx", SArtist::MakeRock({ "_TDSN_Rock" }, 2, -0.2));
+    const SFbxTestNode pillar{ .Name = "A", .Mesh = MakeFbxCubeMesh(1.2, 2), .Materials = { "_TDSN_Rock" } };
+    SFbxTestNode mirrored = pillar;
+    mirrored.Name = "B";
+    mirrored.Mesh = MakeFbxCubeMesh(-1.2, 2);
+    mirrored.Properties = { { "Lcl Translation", { 5, 0, 0 } } };
+    artist.Write("Kyrel/Odd/Gate.fbx", WriteFbx(MakeFbxScene({ pillar, mirrored }, 7400), {}));
     artist.Write("Kyrel/Odd/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock" }));
     artist.Write("Kyrel/Odd/Tower.fbx", SArtist::MakeRock({ "_TDSN_Rock_LOD2" }));
     artist.Write("Kyrel/Odd/Texture/Rock_D.tga", MakeTga(64, 32));
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Odd/*.fbx" }), 1);
-    EXPECT_NE(artist.Errors.find("2 of 4 will look wrong:\n  Left.fbx, Right.fbx : A part shows its inside, because"),
+    EXPECT_NE(artist.Errors.find("3 of 5 will look wrong:\n  Gate.fbx, Left.fbx, Right.fbx : A part shows its inside"),
               std::string::npos)
         << artist.Errors;
-    EXPECT_TRUE(artist.Errors.ends_with("1 of 4 failed:\n  Tower.fbx : The last level of detail is _LOD1: leave out "
+    EXPECT_TRUE(artist.Errors.ends_with("1 of 5 failed:\n  Tower.fbx : The last level of detail is _LOD1: leave out "
                                         "those after it.\n"))
         << artist.Errors;
 }
 
 // The room is meant to be seen from inside, and so is the outline around the ore. "Lodge" and "Lode1" tell no level of
-// detail. "Porch_Col" is a column, and so is "Ski_Lodge_Col", because it has a copy. The names of the barrier and of
-// the tower mean nothing as long as there is no other mesh. The skeleton of the man is at rest.
+// detail. "Porch_Col" is a column, and so is "Ski_Lodge_Col", because it is thin and has a copy. The names of the
+// barrier and of the tower mean nothing as long as there is no other mesh. The skeleton of the man is at rest, but for
+// a bone that moves no vertex.
 TEST(ObjectCommand, ItemsThatAreRightAreNotListed)
 {
     SArtist artist;
@@ -338,6 +346,7 @@ TEST(ObjectCommand, ItemsThatAreRightAreNotListed)
     for (const char* column : { "Porch_Col", "Ski_Lodge_Col", "Ski_Lodge_Col.001" }) {
         nodes.push_back(lodge);
         nodes.back().Name = column;
+        nodes.back().Mesh = MakeFbxCubeMesh(0.2, 2);
         nodes.back().Parents = { lodge.Name };
     }
     artist.Write("Kyrel/Odd/Lodge.fbx", WriteFbx(MakeFbxScene(nodes, 7400), {}));
@@ -347,8 +356,9 @@ TEST(ObjectCommand, ItemsThatAreRightAreNotListed)
     outline.Name = "Outline";
     outline.Mesh = MakeFbxCubeMesh(-0.32, 2);
     artist.Write("Kyrel/Odd/Ore.fbx", WriteFbx(MakeFbxScene({ ore, outline }, 7400), {}));
-    man.Skin = { { man.Name, { 0 }, { 1 } } };
-    std::vector<SFbxTestRecord> scene = MakeFbxScene({ man }, 7400);
+    const SFbxTestNode helper{ .Name = "Helper", .Properties = { { "Lcl Translation", { 5, 0, 0 } } } };
+    man.Skin = { { man.Name, { 0 }, { 1 } }, { helper.Name, {}, {} } };
+    std::vector<SFbxTestRecord> scene = MakeFbxScene({ helper, man }, 7400);
     for (SFbxTestRecord& record : scene)
         for (SFbxTestRecord& object : record.Records)
             if (object.Name == "Deformer")
@@ -413,8 +423,10 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
     const std::vector<u8> keyless = Write3ds({ moved }, { { .Name = "Moved" } });
     const std::vector<u8> bare = Write3ds({ moved }, {});
     artist.Write("Kyrel/Bare.3ds", { reinterpret_cast<const char*>(bare.data()), bare.size() });
-    write("Kyrel/Names.fbx",
-          { part("Wall.LOD1"), part("Gate_LOD_1"), part("UCX_Wall"), part("_Gone"), part("Duck"), part("Duck_col") });
+    SFbxTestNode trunk = part("Tree_col");
+    trunk.Mesh = MakeFbxCubeMesh(0.2, 2);
+    write("Kyrel/Names.fbx", { part("Tree"), trunk, part("Wall.LOD1"), part("Gate_LOD_1"), part("UCX_Wall"),
+                               part("_Gone"), part("Duck"), part("Duck_col"), part("Duck_col.001") });
     artist.Write("Kyrel/Sign_S.png", "");
     write("Kyrel/Some.fbx", { part("Roof_LOD0"), part("Roof_LOD1"), part("Bell_LOD0"), part("Moon_LOD1") });
     artist.Write("Kyrel/Two.fbx", SArtist::MakeRock({ "_TDSN_A_Metal", "_TDSN_B" }));
@@ -466,7 +478,8 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
         { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"Gate_LOD_1\" : A level of detail is shown as" },
         { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"UCX_Wall\" : A mesh for collisions" },
         { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"_Gone\" is always shown" },
-        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"Duck_col\" : A mesh for collisions" },
+        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"Tree_col\" : A mesh for collisions" },
+        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"Duck_col\" : " },
         { { "Object", "Kyrel/Some.fbx" }, 0, "Some.fbx : \"Bell\" is not shown from afar" },
         { { "Object", "Kyrel/Some.fbx" }, 0, "Some.fbx : \"Moon\" is not shown from near" },
         { { "Object", "Kyrel/Two.fbx" }, 0, "Two.fbx : material \"_TDSN_B\" has the surface Metal" },
@@ -476,6 +489,7 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
           "rename the file or folder, because its name has one of : < > | \" in it: Kyrel/12:30.fbx" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Win : different vertex counts" },
         { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Can't generate damage part from Door : different" },
+        { { "Object", "Kyrel/Win.fbx" }, 0, "Win.fbx : Damaged parts are shown beside the intact ones" },
         { { "Object", "Kyrel/House.fbx" }, 0, "House.fbx, node \"House_LOD1\" : A level of detail is always" },
         { { "Object", "Kyrel/Flat.fbx" }, 1, "Flat.fbx, node \"Wall \", material \"_TDSN_A\" : Mesh : not enough" },
         { { "Object", "Kyrel/Flat.fbx" }, 1, "(1 < 2): add a second UV map, for the light, and unwrap" },

@@ -1,6 +1,5 @@
 #include "importer/readers/read_model.h"
 
-#include "core/gm/gm_box.h"
 #include "core/gm/gm_by_axis.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
@@ -39,11 +38,9 @@ constexpr struct {
 };
 
 // Returns whether a mesh is closed, but has its faces turned inwards. This happens to mirrored parts when their scale
-// is applied. `box` is that of the mesh in the model. If a player can stand in it, the mesh may be a room or a sky,
-// which is seen from inside.
-static bool ShowsInside(CPlugModelMesh& mesh, const GmBoxAligned& box)
+// is applied.
+static bool ShowsInside(CPlugModelMesh& mesh)
 {
-    if (box.HalfDiag.y > 1 && std::min(box.HalfDiag.x, box.HalfDiag.z) > 0.5f) return false; // 2 m high, 1 m wide
     const GmBoxAligned own = GmBoxAligned().SetAroundPoints(mesh.Positions);
     GmVec3 sum;
     GmVec3 volume; // as measured along each axis; less along an axis that leads through openings, as in a pipe
@@ -60,39 +57,49 @@ static bool ShowsInside(CPlugModelMesh& mesh, const GmBoxAligned& box)
             bulk += Abs(filled);
         }
     });
-    const auto [lowest, highest] = std::minmax({ volume.x, volume.y, volume.z });
+    const auto [lowest, highest] = std::minmax({ volume.x, volume.y, volume.z }); // not equal in an open passage
     const GmVec3 rest = volume + bulk * 0.5f; // not below 0 if the mesh has a shell around it that is turned inwards
     return Length(sum) < 0.01f * area && highest < 0.95f * lowest && highest < -0.01f * area * Length(own.HalfDiag) &&
            std::min({ rest.x, rest.y, rest.z }) < 0;
 }
 
-// Warns of parts that show their inside. This is meant so for a large part inside another one or close around it, such
-// as the cabin of a car, the inner side of a bottle, or an outline.
-static void NoteInsideOutMeshes(CPlugModelTree& model)
+std::vector<SModelPart> ListModelParts(CPlugModelTree& model)
 {
-    struct SPart {
-        CFastString Name;
-        GmBoxAligned Box;
-        bool ShowsInside;
-    };
-    std::vector<SPart> parts;
+    std::vector<SModelPart> parts;
     SPlugModelTreeIterator walk(model);
     while (CPlugModelTree* const node = walk.Next())
         for (const auto& [lodMesh, location] : node->LodMeshes) {
             CPlugModelMesh& mesh = *lodMesh->Levels[0].Meshes[0].Nod;
             GmBoxAligned box = GmBoxAligned().SetAroundPoints(mesh.Positions);
             box.Transform(GmIso4(location).MultLeft(node->GetGlobalLocation()));
-            parts.push_back({ node->Id.GetText(), box, ShowsInside(mesh, box) });
+            parts.push_back({ node->Id.GetText(), box, &mesh });
         }
-    const auto getVolume = [](const SPart& part) {
-        return part.Box.HalfDiag.x * part.Box.HalfDiag.y * part.Box.HalfDiag.z;
-    };
-    for (const SPart& part : parts) {
-        const auto belongsTo = [&](const SPart& other) {
-            return !other.ShowsInside && part.Box.IsInside({ other.Box.Center, other.Box.HalfDiag * 1.2f }) &&
-                   getVolume(part) > 0.1f * getVolume(other);
+    return parts;
+}
+
+// Warns of parts that show their inside. This may be meant so for a room or a sky, in which a player can stand. It may
+// also be meant so for a part that lies in another one or close around it, and fills a tenth of it: the cabin of a car,
+// the inner side of a bottle, or an outline. A part with the size and the materials of another one is probably its
+// mirrored copy: it is no room, and has to fill half of the part around it.
+static void NoteInsideOutMeshes(CPlugModelTree& model)
+{
+    std::vector<SModelPart> parts = ListModelParts(model);
+    const auto isRight = [](const SModelPart& part) { return !ShowsInside(*part.Mesh); };
+    const auto insideOut = std::ranges::stable_partition(parts, isRight);
+    const std::span<const SModelPart> others(parts.begin(), insideOut.begin());
+    for (const SModelPart& part : insideOut) {
+        const GmVec3 half = part.Box.HalfDiag;
+        const bool isCopy = std::ranges::any_of(others, [&](const SModelPart& other) {
+            return Length(half - other.Box.HalfDiag) < 0.001f * Length(half) &&
+                   std::ranges::equal(part.Mesh->Materials, other.Mesh->Materials, {}, &SPlugModelMeshMaterial::Name,
+                                      &SPlugModelMeshMaterial::Name);
+        });
+        const auto belongsTo = [&](const SModelPart& other) {
+            return part.Box.IsInside({ other.Box.Center, other.Box.HalfDiag * 1.2f }) &&
+                   part.GetVolume() > (isCopy ? 0.5f : 0.1f) * other.GetVolume();
         };
-        if (!part.ShowsInside || std::ranges::any_of(parts, belongsTo)) continue;
+        const bool isRoom = !isCopy && half.y > 1 && std::min(half.x, half.z) > 0.5f; // 2 m high, 1 m wide
+        if (isRoom || std::ranges::any_of(others, belongsTo)) continue;
         const CWarningPlace place("node \"" + part.Name + "\"");
         WarnOfFlaw("A part shows its inside, because its faces point inwards: apply its scale, then recalculate its "
                    "normals (in Blender, Mesh > Normals > Recalculate Outside).");

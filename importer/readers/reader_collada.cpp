@@ -478,7 +478,7 @@ CMwNodRef<CPlugModelTree> CColladaReader::ReadNode(const TiXmlElement* element)
         tree->Location.SetFromAxes({ m[0], m[4], m[8] }, { m[1], m[5], m[9] }, { m[2], m[6], m[10] });
         tree->Location.Transl = { m[3], m[7], m[11] };
         if (m_Unit != 1 && tree->Location.Transl != GmVec3())
-            WarnOfFlaw(Format("Its nodes stand %.3g times too %s the origin, as its unit is %g m: export in metres",
+            WarnOfFlaw(Format("Its nodes stand %.4g times too %s the origin, as its unit is %g m: export in metres",
                               m_Unit < 1 ? 1 / m_Unit : m_Unit, m_Unit < 1 ? "far from" : "close to", m_Unit) +
                        " (in Blender, scale all about the scene's origin by its \"Unit Scale\", then set that to 1).");
     }

@@ -132,7 +132,7 @@ CMwNodRef<CPlugModelTree> CFbxModelReader::ReadNode(const SFbxObject& object, co
             tree->AddChild(ReadNode(*child, place.PlaceChild(m_Scene.GetTransform(*child)), depth + 1).Get());
     if (tree->LodMeshes.empty() && tree->Childs.empty()) return {};
     if (m_Scene.GetNumber(object, "Visibility", 1) == 0)
-        Warn("Its hidden nodes are shown: leave them out of the export.");
+        Warn("Its hidden nodes are shown: leave out those that players shall not see.");
     return tree;
 }
 
@@ -149,9 +149,11 @@ bool IsCageOfSmoothSurface(const SFbxObject& object)
     return smoothness && smoothness->GetInteger(0) > 0;
 }
 
-// Returns whether a bone stands where it stood when its skeleton got the mesh. Then it does not change the mesh.
-bool IsAtRest(const SFbxMatrix& bone, const CFbxRecord& cluster)
+// Returns whether a bone leaves the mesh as it is: because it moves no vertex, or stands where it stood when its
+// skeleton got the mesh.
+bool IsIdle(const SFbxMatrix& bone, const CFbxRecord& cluster)
 {
+    if (cluster.ReadList<double>("Weights").empty()) return true;
     const std::vector<double> rest = cluster.ReadList<double>("TransformLink"); // three axes, then the position
     const auto isNear = [](double a, double b) { return std::fabs(a - b) <= 0.001 * std::max(1.0, std::fabs(b)); };
     bool isSame = rest.size() == 16;
@@ -177,7 +179,7 @@ bool HasChangedMeshes(const CFbxScene& scene)
         const CFbxRecord* const shapeKey = object.Record->Find("DeformPercent");
         if (shapeKey && shapeKey->GetReal(0) != 0) return true;
         for (const auto& [child, property] : object.Children)
-            if (child->Class == "Cache" || (child->Class == "Model" && !IsAtRest(models[child], *object.Record)))
+            if (child->Class == "Cache" || (child->Class == "Model" && !IsIdle(models[child], *object.Record)))
                 return true;
     }
     return false;
@@ -194,7 +196,7 @@ void NoteLeftOut(const CFbxScene& scene)
         Warn("It shows the coarse meshes of surfaces that are subdivided: untick \"Subdivision Surface\" in Blender's "
              "export, or apply the modifier.");
     if (const double unit = scene.GetSetting("UnitScaleFactor", 100); std::fabs(unit - 100) > 0.01)
-        WarnOfFlaw(Format("Everything is %.3g times too %s, because its unit is %g cm: export in metres.",
+        WarnOfFlaw(Format("Everything is %.4g times too %s, because its unit is %g cm: export in metres.",
                           unit < 100 ? 100 / unit : unit / 100, unit < 100 ? "large" : "small", unit) +
                    " In Blender's export, \"Apply Scalings\" has to be \"FBX Units Scale\", \"Apply Unit\" off, and "
                    "\"Scale\" the \"Unit Scale\" of the scene, which is mostly 1.");

@@ -296,11 +296,11 @@ TEST(ReaderFbx, WarnsOfWrongUnitsAxesAndDistortedNodes)
 {
     const CLogCapture log;
     const std::vector<SFbxTestNode> cube{ { .Name = "A", .Mesh = MakeFbxCubeMesh() } };
-    for (const double unit : { 2.54, 100. })
+    for (const double unit : { 0.1, 100. })
         for (const double up : { 2., 1. })
             Read(WriteFbx(MakeFbxScene(cube, 7400, {}, { { "UnitScaleFactor", { unit } }, { "UpAxis", { up } } }), {}));
     const std::string
-        unit = "Everything is 39.4 times too large, because its unit is 2.54 cm: export in metres. In Blender's "
+        unit = "Everything is 1000 times too large, because its unit is 0.1 cm: export in metres. In Blender's "
                "export, \"Apply "
                "Scalings\" has to be \"FBX Units Scale\", \"Apply Unit\" off, and \"Scale\" the \"Unit Scale\" of the "
                "scene, which is mostly 1.\n",
