@@ -17,5 +17,9 @@ public:
         return engine ? engine->Port.Get() : nullptr;
     }
 
+    // Keeps the samples of a sound in memory as long as the result is kept, so that the sound starts without a delay.
+    // Returns null without a sound or a port.
+    static std::shared_ptr<CPlugSound> KeepLoaded(CPlugSound* sound);
+
     CMwNodRef<CAudioPort> Port;
 };

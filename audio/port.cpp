@@ -313,8 +313,9 @@ void CAudioPort::SetPlugSoundLoaded(bool load, CPlugSound* resource)
         return;
     }
     std::vector<CMwNodRef<CAudioBufferKeeper>> keepers;
+    const auto* const multi = NodAs<CPlugSoundMulti>(resource); // any of its files may be the next that is played
     const CMwNodRef<CAudioSound> sound = MakeBareSound(*resource);
-    for (CPlugFileSnd* file : CAudioVoice(*sound).CollectFileSnds()) {
+    for (CPlugFileSnd* file : multi ? multi->GetFiles() : CAudioVoice(*sound).CollectFileSnds()) {
         keepers.push_back(GetKeeper(*file));
         keepers.back()->Prepare();
     }

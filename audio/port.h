@@ -58,8 +58,8 @@ class CAudioPort : public CMwNod {
     void AddHmsListener(CHmsListener* listener);
     void RemoveHmsListener(CHmsListener* listener);
 
-    // With `load`, keeps the samples of the sound in memory, so that the sound starts without a delay. Only the first
-    // file of a CPlugSoundMulti is kept.
+    // With `load`, keeps the samples of the sound in memory, so that the sound starts without a delay. Of a
+    // CPlugSoundMulti, all files are kept.
     void SetPlugSoundLoaded(bool load, CPlugSound* resource);
     CMwNodRef<CAudioBufferKeeper> GetKeeper(CPlugFileSnd& file);
     std::vector<CPlugSound*> CollectPlugSounds() const; // the resources of all `Sounds`, but only those from files

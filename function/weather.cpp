@@ -245,7 +245,8 @@ void CFuncWeather::SeaTwkResetToShaderDefaults()
     const auto findValue = [shader](const char* name) -> const GmVec4* {
         for (const CMwNodRef<CPlugShaderPass>& pass : shader->Passes) {
             if (!pass) continue;
-            if (const std::span<GmVec4> values = pass->FindConstantsFrom(name); !values.empty()) return &values[0];
+            if (const std::span<GmVec4> values = pass->FindConstantsFrom(name, true); !values.empty())
+                return &values[0];
         }
         return nullptr;
     };

@@ -50,6 +50,8 @@ CPlugTree& GetLevelTree(CPlugTree& root, CPlugTreeVisualMip& mip, std::span<cons
 
 } // namespace
 
+CHmsMgrVisDyna::CHmsMgrVisDyna(CHmsZone& zone) : m_Zone(zone), m_Viewport(GetVisionViewport(0)) {}
+
 CHmsMgrVisDyna::~CHmsMgrVisDyna()
 {
     for (const SHmsDynaInstance& instance : m_Instances)

@@ -24,7 +24,7 @@ struct SHmsDynaInstance {
 class CHmsMgrVisDyna : public CMwNod {
     MW_CLASS(CHmsMgrVisDyna, CMwNod)
 
-    CHmsMgrVisDyna(CHmsZone& zone, CHmsViewport* viewport) : m_Zone(zone), m_Viewport(viewport) {}
+    explicit CHmsMgrVisDyna(CHmsZone& zone);
     ~CHmsMgrVisDyna() override;
 
     u32 AddModel(CPlugSolid2Model& model);            // returns the row that AddInstance needs
@@ -60,7 +60,7 @@ private:
     void CreateLights(SHmsDynaInstance& instance) const;
 
     CHmsZone& m_Zone;
-    CHmsViewport* const m_Viewport;
+    const CMwNodLink<CHmsViewport> m_Viewport;
     std::vector<SHmsDynaModel> m_Models;
     std::vector<SHmsDynaInstance> m_Instances;
     std::vector<u32> m_FreeInstances;

@@ -6,7 +6,6 @@
 #include "hms/mgr_vis_dyna.h"
 #include "hms/packer/zone_vpacker.h"
 #include "hms/particle_node.h"
-#include "hms/view/viewport.h"
 #include "hms/zone.h"
 
 std::vector<CHmsCorpus*> CHmsZone::GetStaticCorpora()
@@ -60,7 +59,7 @@ void CHmsZone::VPackerForceBBoxUpdate()
 
 CHmsMgrVisDyna& CHmsZone::GetMgrVisDyna()
 {
-    if (!m_MgrVisDyna) m_MgrVisDyna = std::make_unique<CHmsMgrVisDyna>(*this, GetVisionViewport(0));
+    if (!m_MgrVisDyna) m_MgrVisDyna = std::make_unique<CHmsMgrVisDyna>(*this);
     return *m_MgrVisDyna;
 }
 

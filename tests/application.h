@@ -4,6 +4,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
 #include "game/user_folders.h"
+#include "hms/view/vision_engine.h"
 #include "importer/importer.h"
 #include "input/engine.h"
 #include "input/sdl/port.h"
@@ -25,6 +26,7 @@ struct SGameProgram {
         setenv("SDL_VIDEODRIVER", "dummy", 1);
         Engines->RegisterEngine(std::make_unique<CInputEngine>()).Port = Input.Get();
         Engines->RegisterEngine(std::make_unique<CScriptEngine>());
+        Engines->RegisterEngine(std::make_unique<CVisionEngine>()).Viewports = { &Viewport };
         CSystemEngine& system = *CSystemEngine::s_Instance;
         system.CreateDrives({ Disk.Path + u"app\\Resource\\", Disk.Path + u"app\\", Disk.Path + u"user\\", u"" });
         system.SetDataFolder(u"GameData\\");
@@ -68,7 +70,7 @@ struct SGameProgram {
     CTestWindow Window;
     const std::unique_ptr<CMwEngineMain> Engines = StartEngines();
     const CMwNodRef<CMwCmdBufferCore> Core = CMwCmdBufferCore::s_Instance;
-    CRecordingViewport Viewport;
+    CRecordingViewport& Viewport = *new CRecordingViewport; // the CVisionEngine owns it
     const CMwNodRef<CInputPortDx8> Input = new CInputPortDx8;
     const CMwNodRef<CSystemConfig> Config = new CSystemConfig;
 };

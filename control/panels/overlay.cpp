@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "hms/view/camera_rect.h"
+#include "hms/view/viewport.h"
 #include "hms/zone.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
@@ -25,10 +26,7 @@ MW_CLASS_TABLE(CControlOverlay) = {
 // clang-format on
 
 CControlOverlay::CControlOverlay() { IsStackNeeded = false; }
-CControlOverlay::~CControlOverlay()
-{
-    if (Camera) Camera->RemoveFromScene();
-}
+CControlOverlay::~CControlOverlay() { RemoveCamera(); }
 
 void CControlOverlay::OnCreate()
 {
@@ -52,6 +50,7 @@ void CControlOverlay::Draw()
     if (m_ShownScene && !Camera) {
         Camera = new CSceneCamera;
         Camera->GetHmsCamera().SetFov(60);
+        Camera->SetViewport(GetVisionViewport(0));
         m_ShownScene->AddObject(*Camera);
     }
     PlaceWindow();
@@ -74,10 +73,17 @@ void CControlOverlay::PlaceWindow()
     SetDrawRect(Camera->GetHmsCamera(), { xMin, yMin, xMax, yMax });
 }
 
+void CControlOverlay::RemoveCamera()
+{
+    if (!Camera) return;
+    Camera->SetViewport(nullptr);
+    Camera->RemoveFromScene();
+    Camera = nullptr;
+}
+
 void CControlOverlay::Clean()
 {
-    if (Camera) Camera->RemoveFromScene();
-    Camera = nullptr;
+    RemoveCamera();
     CControlBase::Clean();
 }
 

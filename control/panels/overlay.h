@@ -22,6 +22,7 @@ class CControlOverlay : public CControlBase {
 
 private:
     void PlaceWindow();
+    void RemoveCamera();
 
     CMwNodRef<CScene3d> m_ShownScene;
     CMwNodRef<CSceneCamera> Camera; // exists from the first `Draw` until `Clean`

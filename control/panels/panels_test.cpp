@@ -5,6 +5,7 @@
 #include "control/panels/media_player.h"
 #include "control/panels/overlay.h"
 #include "control/panels/ui_dockable.h"
+#include "hms/view/vision_engine.h"
 #include "input/desc.h"
 #include "plug/file/file_gen.h"
 #include "plug/file/file_text.h"
@@ -14,6 +15,7 @@
 #include "scene/scene3d.h"
 #include "tests/controls.h"
 #include "tests/fixtures.h"
+#include "tests/recording_viewport.h"
 
 namespace {
 
@@ -190,6 +192,9 @@ TEST_F(Panels, AFormFindsThePartsOfItsModel)
 
 TEST_F(Panels, OverlayCameraFollowsTheShownScene)
 {
+    CRecordingViewport& viewport = *new CRecordingViewport;
+    Engines.RegisterEngine(std::make_unique<CVisionEngine>()).Viewports = { &viewport };
+    const auto countCameras = [&] { return viewport.GetLayerSet().Cameras.size(); };
     const auto overlay = CreateControl<CControlOverlay>();
     Root->AddControl(*overlay);
     Frame(), Frame();
@@ -203,8 +208,10 @@ TEST_F(Panels, OverlayCameraFollowsTheShownScene)
     overlay->SetIsVisible(false);
     Frame();
     EXPECT_FALSE(getCamera()->GetIsActive());
+    EXPECT_EQ(countCameras(), 1u);
     Root->RemoveControl(*overlay);
     EXPECT_FALSE(getCamera());
+    EXPECT_EQ(countCameras(), 0u);
 }
 
 TEST_F(Panels, AMediaPlayerLeavesNoSoundBehind)

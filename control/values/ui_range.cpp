@@ -211,6 +211,7 @@ void CControlUiRange::ApplyRatio(CPlugTree& tree)
         if (shader->Fid) shader = (tree.Shader = CloneNodViaArchive(*shader)).Get();
         auto state = std::ranges::find(m_ShaderStates, shader, [](const auto& each) { return each.first.Get(); });
         if (state == m_ShaderStates.end()) state = m_ShaderStates.emplace(state, shader, nullptr);
+        shader->IsFuncAppliedByValue = true;
         shader->FuncShader->ApplyAt(Ratio, *shader, state->second);
     }
     for (const CMwNodRef<CPlugTree>& child : tree.GetChilds()) ApplyRatio(*child);

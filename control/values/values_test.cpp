@@ -4,8 +4,10 @@
 #include "control/values/ui_range.h"
 #include "core/members/member_path.h"
 #include "input/engine.h"
+#include "motion/tracks/shader.h"
 #include "plug/file/bitmap.h"
 #include "plug/geometry/visuals/visual_2d.h"
+#include "plug/shading/shader_apply.h"
 #include "tests/controls.h"
 #include "tests/fixtures.h"
 
@@ -251,6 +253,25 @@ TEST_F(ControlValues, AGaugeWithoutIconsMovesItsTree)
     Frame();
     EXPECT_FLOAT_EQ(Member<float>(*gauge, "Ratio"), 0.25f);
     EXPECT_FLOAT_EQ(gauge->GetDrawTree()->Location.Transl.x, 0.25f);
+}
+
+TEST_F(ControlValues, AGaugeShowsItsRatioAndNotTheTime)
+{
+    struct CFilling : CFuncShader {
+        void Apply(float x, CPlugShader& shader, CFuncStateRef&) override { shader.VisibleMaxDistAtFov90 = x; }
+        void Restore(CPlugShader& shader, CFuncStateRef&) override { shader.VisibleMaxDistAtFov90 = -1; }
+    };
+    const CMwNodRef<CControlUiRange> gauge = Add<CControlUiRange>(*Root, "Gauge");
+    gauge->GetControlStyleForEdit().ButtonDefaultIcons = nullptr;
+    const CMwNodRef<CPlugShader> shader = new CPlugShaderApply;
+    shader->FuncShader = new CFilling;
+    gauge->GetDrawTree()->Shader = shader;
+    CMwNodRef<CMotionShader> motion = CMotionShader::Animate(*shader); // as a renderer does it
+    gauge->SetRatio(0.25f);
+    Frame();
+    EXPECT_EQ(shader->VisibleMaxDistAtFov90, 0.25f);
+    motion = nullptr;
+    EXPECT_EQ(shader->VisibleMaxDistAtFov90, 0.25f);
 }
 
 TEST(ControlValueFiles, OldEnumsSlidersAndGaugesCanBeRead)

@@ -1,6 +1,7 @@
 #include "hms/view/viewport.h"
 
 #include "hms/config.h"
+#include "hms/view/vision_engine.h"
 #include "system/fids.h"
 #include "system/machine/graphics_adapter.h"
 
@@ -272,4 +273,11 @@ bool CHmsViewport::ComputeLodDistances(const CHmsZone& zone, std::span<const GmV
         }
     }
     return isSeen;
+}
+
+CHmsViewport* GetVisionViewport(u32 index)
+{
+    const CMwEngineMain* const engines = CMwEngineMain::s_Instance;
+    const CVisionEngine* const engine = engines ? static_cast<CVisionEngine*>(engines->GetEngine(0x0C)) : nullptr;
+    return engine && index < engine->Viewports.size() ? engine->Viewports[index].Get() : nullptr;
 }

@@ -198,7 +198,7 @@ protected:
     virtual void AfterPortal(CHmsPortal& portal) = 0;
     virtual void AfterZone(CHmsZone& zone) = 0;
     virtual void AfterZoneLights(CHmsZone& zone) = 0;
-    // For renderers to implement: what a zone contains.
+    // For renderers to implement: what a zone contains. CMotionShader::Animate() moves the textures of a shader.
     virtual void RenderTreeVisual(CPlugTree& tree) = 0;
     virtual void RenderVisual(CPlugVisual& visual, CPlugShader* shader) = 0;
     virtual void AddLight(GxLight& light) = 0;
@@ -257,8 +257,9 @@ private:
     std::optional<SHmsDeviceSettings> m_UsualSettings;
 };
 
-// Returns a viewport of the render engine. This program has no such engine, so the answer is null.
-inline CHmsViewport* GetVisionViewport(u32 /*index*/) { return nullptr; }
+// Returns a viewport of the renderer's CVisionEngine. Returns null in programs without a renderer, such as
+// TavokImporter.
+CHmsViewport* GetVisionViewport(u32 index);
 
 // Puts the traversal back as it was, when the scope ends.
 class CHmsViewport::CTraversalScope {

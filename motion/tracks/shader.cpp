@@ -1,7 +1,6 @@
 #include "motion/tracks/shader.h"
 
 #include "core/chunk_rows.h"
-#include "plug/shading/material.h"
 #include "plug/shading/shader.h"
 
 MW_CLASS_TABLE(CMotionShader) = {
@@ -30,10 +29,30 @@ void CMotionShader::SetMaterialAndShader(CPlugMaterial* material, CPlugShader* s
     SetDrivenNod(shader);
 }
 
+CMwNodRef<CMotionShader> CMotionShader::Animate(CPlugShader& shader)
+{
+    if (!shader.FuncShader) return nullptr;
+    const CMwNodRef<CMotionShader> motion = new CMotionShader;
+    motion->SetShader(&shader);
+    motion->Start();
+    motion->Run();
+    return motion;
+}
+
 void CMotionShader::Run()
 {
     if (m_Material && m_Material->GetShader() != GetShader()) SetMaterial(m_Material.Get());
-    if (m_Function && GetShader()) m_Function->ApplyAt(GetNormedValue(), *GetShader(), m_Cache);
+    CPlugShader* const shader = GetShader();
+    if (!shader) return;
+    if (!TimeBase) return FollowClock(*shader);
+    if (m_Function) m_Function->ApplyAt(GetNormedValue(), *shader, m_Cache);
+}
+
+void CMotionShader::FollowClock(CPlugShader& shader)
+{
+    if (shader.IsFuncAppliedByValue) return m_Cache.reset(); // so that Restore() does not undo what the gauge shows
+    if (m_Function != shader.FuncShader) SetFunction(shader.FuncShader.Get());
+    if (m_Function) m_Function->Update(MwGetTime(EMwClock::Game), shader, m_Cache);
 }
 
 void CMotionShader::Restore(CPlugShader* shader)

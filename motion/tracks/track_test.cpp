@@ -102,6 +102,31 @@ TEST_F(MotionTracks, RestoreTheShaderWhenMaterialOrPlayerIsGone)
     }
 }
 
+TEST_F(MotionTracks, MoveAShaderByItsOwnFunctionWhileARendererDrawsIt)
+{
+    const CMwNodRef<CPlugShader> shader = new CPlugShaderApply;
+    EXPECT_FALSE(CMotionShader::Animate(*shader));
+    shader->FuncShader = new CDimming;
+    shader->FuncShader->SetPeriod(2);
+    Scene.Core->StartSimulation(true);
+    CMwNodRef<CMotionShader> motion = CMotionShader::Animate(*shader);
+    EXPECT_NEAR(shader->VisibleMaxDistAtFov90, 0, 1e-3f);
+    for (const float expected : { 0.45f, 0.9f, 0.35f, 0.35f }) {
+        Scene.Frame(900);
+        EXPECT_NEAR(shader->VisibleMaxDistAtFov90, expected, 1e-3f);
+        Scene.Core->SetGamePaused(expected == 0.35f);
+    }
+
+    shader->SetFuncShader(nullptr); // as a tool does it
+    Scene.Frame(100);
+    EXPECT_EQ(shader->VisibleMaxDistAtFov90, -1);
+    shader->SetFuncShader(new CDimming);
+    Scene.Frame(100);
+    EXPECT_GE(shader->VisibleMaxDistAtFov90, 0);
+    motion = nullptr;
+    EXPECT_EQ(shader->VisibleMaxDistAtFov90, -1);
+}
+
 TEST_F(MotionTracks, FollowAMaterialToAnotherShader)
 {
     const CMwNodRef<CPlugMaterial> material = new CPlugMaterial(new CPlugShaderApply);

@@ -97,8 +97,12 @@ void CMotionManagerWeathers::Update()
     if (weather.FogBlender && m_Zone->Fog) weather.FogBlender->Blend(*m_Zone->Fog, time.TimeRemapped);
     m_Zone->FogDesc = m_LastLook->Fog;
     m_Zone->BitmapWaterFog = BitmapWaterFog;
-    if (isNewPeriod || !m_IsSkyShown)
-        for (CMotionManaged* motion : m_Motions) NotifyMotion(*motion);
+    for (CMotionManaged* motion : m_Motions) {
+        if (isNewPeriod || !m_IsSkyShown)
+            NotifyMotion(*motion);
+        else if (const auto* skyOrSea = NodAs<CMotionWeather>(motion))
+            skyOrSea->ColorSea(*m_LastLook);
+    }
     ShowStars(weather);
     if (!std::exchange(m_IsSkyShown, true)) ShowSky(weather);
     constexpr GmVec3 kRainSlant{ 0.3f, 0, 0 };
@@ -168,11 +172,11 @@ void CMotionManagerWeathers::ShowStars(const CFuncWeather& weather)
 void CMotionManagerWeathers::NotifyMotion(CMotionManaged& motion)
 {
     if (!m_LastLook) return;
-    const EMotionDayPeriod period = m_LastLook->Time.Period;
+    const bool isDay = m_LastLook->Time.Period == EMotionDayPeriod::Day;
     if (auto* const dayTime = NodAs<CMotionDayTime>(&motion))
-        dayTime->SetLook(period == EMotionDayPeriod::Day ? CMotionDayTime::kDay : CMotionDayTime::kNight);
+        dayTime->SetLook(isDay ? CMotionDayTime::kDay : CMotionDayTime::kNight);
     else if (auto* const weather = NodAs<CMotionWeather>(&motion); weather && GetWeather(m_Current))
-        weather->ApplyWeather(*GetWeather(m_Current), period, FxLightning.Get());
+        weather->ApplyWeather(*GetWeather(m_Current), *m_LastLook, FxLightning.Get());
 }
 
 void CMotionManagerWeathers::SetTimeRemapped(float time, bool restartClock)

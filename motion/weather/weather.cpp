@@ -5,7 +5,9 @@
 #include "function/weather.h"
 #include "platform/files.h"
 #include "plug/geometry/solid.h"
+#include "plug/shading/gpu_params.h"
 #include "plug/shading/material.h"
+#include "plug/shading/shader_pass.h"
 #include "system/archive_nod.h"
 
 // clang-format off
@@ -73,15 +75,33 @@ void CMotionWeather::FindWeatherTrees(std::span<const CMwNodRef<CFuncWeather>> w
     }
 }
 
-void CMotionWeather::ApplyWeather(CFuncWeather& weather, EMotionDayPeriod period, CPlugFxLightning* lightning)
+void CMotionWeather::ApplyWeather(CFuncWeather& weather, const SMotionWeatherLook& look, CPlugFxLightning* lightning)
 {
     if (m_SkyOrSeaTrees.empty()) {
         const std::optional<SMotionClouds> clouds = m_Object ? LoadClouds(weather, lightning) : std::nullopt;
         if (clouds) m_Object->SetClouds(*clouds);
         return;
     }
-    const u32 place = m_Role == kSky ? u32(period) : kSkyCount + (m_Role == kSea1);
+    const u32 place = m_Role == kSky ? u32(look.Time.Period) : kSkyCount + (m_Role == kSea1);
     CPlugMaterial* const material = (weather.*kMaterials[place]).GetOrLoad();
     for (const CMwNodLink<CPlugTree>& tree : m_SkyOrSeaTrees)
         if (tree && material) tree->SetMaterial(material);
+    ColorSea(look);
+}
+
+void CMotionWeather::ColorSea(const SMotionWeatherLook& look) const
+{
+    if (m_Role == kSky) return;
+    for (const CMwNodLink<CPlugTree>& tree : m_SkyOrSeaTrees) {
+        const CPlugShader* const shader = tree ? tree->GetShader() : nullptr;
+        if (!shader) continue;
+        for (const CMwNodRef<CPlugShaderPass>& pass : shader->Passes)
+            for (CPlugShaderPass::SStage& stage : pass->Stages)
+                if (stage.OwnConstants.empty()) stage.OwnConstants = stage.Constants;
+        SetGpuParam(*shader, "WaterColor", { look.WaterColor.r, look.WaterColor.g, look.WaterColor.b, 1 });
+        SetGpuParam(*shader, "ReflecIntens", { look.ReflecIntens, 0, 0, 1 });
+        SetGpuParam(*shader, "ReflecIntensMid", { look.ReflecIntensMid, 0, 0, 1 });
+        SetGpuParam(*shader, "ReflecIntensTM", { look.ReflecIntensTM, 0, 0, 1 });
+        SetGpuParam(*shader, "ReflecIntensTMmid", { look.ReflecIntensTMmid, 0, 0, 1 });
+    }
 }

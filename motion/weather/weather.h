@@ -1,7 +1,7 @@
 #pragma once
 
 #include "motion/managed.h"
-#include "motion/weather/time_of_day.h"
+#include "motion/weather/weather_look.h"
 
 #include <optional>
 
@@ -13,7 +13,8 @@ class CMotionWeather : public CMotionManaged {
     void OnRemovedFromScene() override;
 
     void FindWeatherTrees(std::span<const CMwNodRef<CFuncWeather>> weathers);
-    void ApplyWeather(CFuncWeather& weather, EMotionDayPeriod period, CPlugFxLightning* lightning);
+    void ApplyWeather(CFuncWeather& weather, const SMotionWeatherLook& look, CPlugFxLightning* lightning);
+    void ColorSea(const SMotionWeatherLook& look) const; // does nothing if the object is no sea
 
 private:
     enum ERole { kSky, kSea0, kSea1 };

@@ -8,6 +8,7 @@
 #include "plug/file/bitmap.h"
 #include "plug/file/file_gen.h"
 #include "plug/geometry/tree_light.h"
+#include "plug/shading/gpu/file_psh.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_apply.h"
 #include "tests/chunk_words.h"
@@ -16,11 +17,12 @@
 
 namespace {
 
-// One pixel for each period of the day, as blue, green, red.
+// One pixel for each period of the day, as blue, green, red and, if there are 16 values, alpha.
 CPlugFileImg* Gradient(std::vector<u8> pixels)
 {
     auto* const image = new CPlugFileImg;
-    image->SetPixels({ EPlugImgFormat::Bgra, 3, 4, 1 }, std::move(pixels));
+    const u32 channelCount = u32(pixels.size() / 4);
+    image->SetPixels({ EPlugImgFormat::Bgra, channelCount, 4, 1 }, std::move(pixels));
     return image;
 }
 
@@ -172,6 +174,53 @@ TEST_F(MotionWeather, SkiesLampsAndStarsFollowThePeriod)
 
     Mobil.GetTree()->DeleteChilds();
     Manager.SetTimeRemapped(0.625f, false);
+}
+
+TEST_F(MotionWeather, TheSeaIsColoredByTheTimeOfDay)
+{
+    const CMwNodRef<CPlugMaterial> material = SavedMaterial(u"Sea"), stormy = SavedMaterial(u"StormySea");
+    for (const CMwNodRef<CPlugMaterial>& each : { material, stormy }) {
+        const CMwNodRef<CPlugFilePsh> program = new CPlugFilePsh;
+        program->Text = "ps_2_0\n// LoadFx(RgbWaterColor, c0, 1, 1, 1)\n// LoadFx(ReflecIntens, c1.r, 1)\n"
+                        "// LoadFx(ReflecIntensTM, c2.r, 1)\n";
+        static_cast<CPlugShaderApply*>(each->GetShader())->SetPassPixelShader(0, program.Get());
+    }
+    const auto expectSea = [](CPlugMaterial& sea, const GmColor& color, float reflection, float reflectionTM) {
+        const auto valueOf = [&](const char* name) {
+            return sea.GetShader()->CollectPassGpuParams(CMwId(name)).at(0)[0];
+        };
+        const GmVec4 water = valueOf("WaterColor");
+        EXPECT_NEARLY(GmVec3({ water.x, water.y, water.z }), GmVec3({ color.r, color.g, color.b }));
+        EXPECT_NEAR(valueOf("ReflecIntens").x, reflection, 1e-5f);
+        EXPECT_NEAR(valueOf("ReflecIntensTM").x, reflectionTM, 1e-5f);
+    };
+    Weather->MaterialSea0 = material->Fid;
+    Weather->SeaTwkWaterColor_Night = { 0, 0, 0.5f };
+    Weather->SeaTwkWaterColor_Day = { 0.25f, 0.5f, 0.75f };
+    Weather->SeaTwkReflecIntensDay = 0.8f;
+    Weather->SeaTwkReflecIntensTMNight = 0.4f;
+    const CMwNodRef<CFuncWeather> storm = new CFuncWeather;
+    storm->MaterialSea0 = stormy->Fid;
+    storm->ImageSeaColor.Nod = Gradient({ 0, 0, 0, 0, 0, 0, 0, 0, 255, 0, 0, 51, 0, 0, 0, 0 });
+    Manager.FuncWeathers = { Weather, storm };
+    Scene.IsRendered = true;
+    Manager.SetTimeRemapped(0.625f, false);
+
+    CPlugTree& water = Mobil.AddTree("Water");
+    water.SetMaterial(material.Get());
+    const CMwNodRef<CMotion> motion = Mobil.AddMotion<CMotion>(new CMotionWeather);
+    expectSea(*material, { 0.25f, 0.5f, 0.75f }, 0.8f, 1); // although the clock stands still
+    Manager.SetTimeRemapped(0.3125f, false);
+    expectSea(*material, { 0.0625f, 0.125f, 0.5625f }, 0.2f, 0.55f);
+    Manager.SetTimeRemapped(0.34375f, false); // the same part of the day
+    expectSea(*material, { 0.09375f, 0.1875f, 0.59375f }, 0.3f, 0.625f);
+    Manager.SetTimeRemapped(0.625f, false);
+    EXPECT_TRUE(Manager.SelectWeather(storm.Get()));
+    expectSea(*stormy, { 0, 0, 1 }, 0.2f, 1);
+
+    EXPECT_TRUE(stormy->GetShader()->GetPixelProgram()->Compile()); // arranges the shader's values anew
+    storm->SeaTwkResetToShaderDefaults();
+    EXPECT_EQ(storm->SeaTwkReflecIntensDay, 1) << "not the weather's 0.2";
 }
 
 TEST_F(MotionWeather, CloudsRainAndEffectComeAndGoWithTheirWeather)

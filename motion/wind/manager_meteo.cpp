@@ -1,6 +1,7 @@
 #include "motion/wind/manager_meteo.h"
 
 #include "core/gm/gm_real.h"
+#include "core/hash.h"
 #include "hms/zone.h"
 #include "motion/frame.h"
 #include "motion/wind/wind_blocker.h"
@@ -47,6 +48,17 @@ static SFlow BlendWinds(const GmField2Base* from, const GmField2Base* to, float 
     return { a.Intensity + (b.Intensity - a.Intensity) * weight, AngleLerp(a.Direction, b.Direction, turn) };
 }
 
+// Returns by how much gusts have turned the wind. The wind turns from one random angle to the next, each time for 40
+// seconds. The same 60 angles come again and again. A day has 36 such rounds, so the wind does not jump at midnight.
+static float GetGustAngle(u32 timeMs)
+{
+    constexpr u32 kTurnMs = 40'000, kAngleCount = 60;
+    constexpr float kMaxAngle = 15 * kPi / 180;
+    const auto getAngle = [](u32 turn) { return (float(HashNat32(turn % kAngleCount)) / 0x1p31f - 1) * kMaxAngle; };
+    const float from = getAngle(timeMs / kTurnMs), to = getAngle(timeMs / kTurnMs + 1);
+    return from + (to - from) * float(timeMs % kTurnMs) / kTurnMs;
+}
+
 CMotionManagerMeteo::CMotionManagerMeteo() : m_TideBlendByHour(MakeTideBlend())
 {
     m_Commands.AddFastCall(MwBind<&CMotionManagerMeteo::Update>(*this), kMomentMeteo);
@@ -80,23 +92,29 @@ void CMotionManagerMeteo::Update()
 {
     if (!m_ClockSource) return;
     const u32 now = m_GetTimeMs();
-    if (HasVariations) {
+    if (HasGusts || HasVariations) {
         m_MeanDirection = m_BaseDirection;
-        WindGlobalDirection = m_BaseDirection + GetDirectionVariation(now);
+        WindGlobalDirection = GetPuffDirection(now) + (HasVariations ? GetDirectionVariation(now) : 0);
     }
     constexpr s64 kTideHours = 12, kTideMs = kTideHours * 3'600'000;
     TideIn01 = float(((s64(now) - TideOriginMs) % kTideMs + kTideMs) % kTideMs) / kTideMs;
     if (TideIn01 >= 1) TideIn01 = 0;
     TideBlend = m_TideBlendByHour->Evaluate(TideIn01 * kTideHours);
-    if (MeteoPuffLull) MeteoPuffLull->UpdateWind(now, m_MeanDirection);
+    if (MeteoPuffLull) MeteoPuffLull->UpdateWind(now, GetPuffDirection(now));
 }
 
 void CMotionManagerMeteo::UpdatePuffDisplay()
 {
     if (!m_ClockSource || !MeteoPuffLull) return;
+    const u32 now = m_GetTimeMs();
     // Adds nothing to a scene whose wind has no puffs and lulls.
     MeteoPuffLull->SetScene(MeteoPuffLull->FuncPuffLull ? Scene.Get() : nullptr);
-    MeteoPuffLull->UpdateDisplay(m_GetTimeMs(), m_MeanDirection);
+    MeteoPuffLull->UpdateDisplay(now, GetPuffDirection(now));
+}
+
+float CMotionManagerMeteo::GetPuffDirection(u32 timeMs) const
+{
+    return m_MeanDirection + (HasGusts ? GetGustAngle(timeMs) : 0);
 }
 
 float CMotionManagerMeteo::GetDirectionVariation(u32 timeMs) const

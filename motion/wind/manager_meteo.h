@@ -43,6 +43,7 @@ class CMotionManagerMeteo : public CMotionManager {
 
     float WindGlobalIntensity = 15.4332f, StreamGlobalIntensity = 5;
     float BlockerDist = 1; // factor for the strength of the wind from which blockers compute their wind shadows
+    bool HasGusts = false; // the wind turns by up to 15 degrees, and puffs and lulls turn with it
     bool HasVariations = false;
     float VariationsAmp = 0, VariationsTimeFactor = 0; // VariationsAmp is in degrees, VariationsTimeFactor in seconds
     u32 TideOriginMs = 0;
@@ -53,15 +54,19 @@ class CMotionManagerMeteo : public CMotionManager {
 private:
     void Update();
     void UpdatePuffDisplay();
+    float GetPuffDirection(u32 timeMs) const; // the direction of the wind without its variation
     float GetDirectionVariation(u32 timeMs) const;
     SFlow GetFieldWind(GmVec2 point) const;
     const CFastBuffer<CMotionWindBlocker*>& GetBlockers() const { return m_Blockers; }
     CFuncKeysReal* GetTideBlendFunc() const { return m_TideBlendByHour.Get(); }
 
-    // the direction of the wind now; only changes while HasVariations is set, and then swings around m_BaseDirection
+    // the direction of the wind now; only changes while HasGusts or HasVariations is set, and then swings around
+    // m_BaseDirection
     float WindGlobalDirection = 0;
     float m_BaseDirection = 0;
-    float m_MeanDirection = 0; // WindGlobalDirection without its variation: puffs, lulls and the swell move this way
+    // WindGlobalDirection without gusts and variation. The swell moves this way. If the swell turned with the gusts, it
+    // would turn around the origin, and the waves far from there would race sideways.
+    float m_MeanDirection = 0;
     const CCurveRef m_TideBlendByHour;
     CFastBuffer<CMotionWindBlocker*> m_Blockers;
     CMwNodLink<CHmsZone> m_Zone;

@@ -126,6 +126,37 @@ TEST_F(MotionWind, FieldsAreBlendedByTheGlobalDirection)
     }
 }
 
+TEST_F(MotionWind, GustsTurnTheWindSlowlyAndEquallyOnAllMachines)
+{
+    Meteo.HasGusts = true;
+    Meteo.SetBaseDirection(1);
+    const auto getDirection = [&](u32 time) {
+        SetTime(time);
+        return Member<float>(Meteo, "WindGlobalDirection");
+    };
+    constexpr u32 kDayMs = 86'400'000;
+    const float atMidnight = getDirection(0);
+    EXPECT_NEAR(getDirection(kDayMs - 1), atMidnight, 1e-4f);
+    float least = 1, most = 1, last = atMidnight;
+    for (u32 time = 0; time < 3'600'000; time += 1000) {
+        const float direction = getDirection(time);
+        EXPECT_NEAR(direction, last, 0.014f);
+        last = direction;
+        least = std::min(least, direction);
+        most = std::max(most, direction);
+    }
+    EXPECT_NEAR(least, 1 - 0.26f, 0.05f);
+    EXPECT_NEAR(most, 1 + 0.26f, 0.05f);
+    EXPECT_EQ(getDirection(0), atMidnight);
+    EXPECT_EQ(Meteo.GetMeanDirection(), 1) << "the swell does not turn";
+
+    const float withoutVariation = getDirection(1000);
+    Meteo.HasVariations = true;
+    Meteo.VariationsAmp = 30;
+    Meteo.VariationsTimeFactor = 1;
+    EXPECT_GT(std::fabs(getDirection(1000) - withoutVariation), 0.01f);
+}
+
 TEST_F(MotionWind, TheTideTurnsTheStream)
 {
     constexpr u32 kHour = 3'600'000;

@@ -172,6 +172,7 @@ class CPlugShader : public CPlug {
     CFastArray<CMwNodRef<CPlugBitmapApply>> BitmapApply; // the samplers
     CFastBuffer<CMwNodRef<CPlugShaderPass>> Passes;      // two at most
     CMwNodRef<CFuncShader> FuncShader;
+    bool IsFuncAppliedByValue = false; // true: a gauge applies FuncShader by its value, so the clock must not
     CMwNodRef<CPlugBitmap> BitmapShadowOpacity;
     CMwNodRef<CPlugFileText> VHlslIncVertexAnimate;
     CMwNodRef<CPlugFileGPUV> VHlslVertexAnimate;

@@ -170,12 +170,14 @@ void CPlugShaderPass::ArchiveStages(CClassicArchive& archive)
     }
 }
 
-std::span<GmVec4> CPlugShaderPass::FindConstantsFrom(std::string_view param)
+std::span<GmVec4> CPlugShaderPass::FindConstantsFrom(std::string_view param, bool own)
 {
-    for (SStage& stage : Stages)
+    for (SStage& stage : Stages) {
+        const std::span<GmVec4> values = own && !stage.OwnConstants.empty() ? stage.OwnConstants : stage.Constants;
         for (const SGpuParam& known : stage.Params)
-            if (known.FirstValue < stage.Constants.size() && known.Name.GetText() == param)
-                return std::span(stage.Constants).subspan(known.FirstValue);
+            if (known.FirstValue < values.size() && known.Name.GetText() == param)
+                return values.subspan(known.FirstValue);
+    }
     return {};
 }
 
@@ -301,13 +303,16 @@ void CPlugShaderPass::UpdateStageConstants(EStage index)
     if (index == kVertex) SyncVertexSamplers();
     SStage& stage = Stages[index];
     const SGpuCompiledProgram& compiled = stage.Program->Compiled;
-    CFastBuffer<GmVec4> constants = compiled.ParamValues;
-    for (const SGpuParam& old : stage.Params)
-        if (const SGpuParam* param = compiled.FindParam(old.Name); param && param->HasSameNameAndSize(old))
-            std::copy_n(stage.Constants.begin() + old.FirstValue, old.ValueCount,
-                        constants.begin() + param->FirstValue);
+    const auto arrange = [&](const CFastBuffer<GmVec4>& values) {
+        CFastBuffer<GmVec4> arranged = compiled.ParamValues;
+        for (const SGpuParam& old : stage.Params)
+            if (const SGpuParam* param = compiled.FindParam(old.Name); param && param->HasSameNameAndSize(old))
+                std::copy_n(values.begin() + old.FirstValue, old.ValueCount, arranged.begin() + param->FirstValue);
+        return arranged;
+    };
+    stage.Constants = arrange(stage.Constants);
+    if (!stage.OwnConstants.empty()) stage.OwnConstants = arrange(stage.OwnConstants);
     stage.Params.assign(compiled.Params.begin(), compiled.Params.end());
-    stage.Constants = std::move(constants);
 }
 
 void CPlugShaderPass::SyncVertexSamplers()

@@ -27,6 +27,7 @@ class CPlugShaderPass : public CPlug {
         CMwNodRef<CPlugFileGPU> Program; // the compiled variant that is in use
         CFastBuffer<SGpuParam> Params;
         CFastBuffer<GmVec4> Constants;        // the value of each register
+        CFastBuffer<GmVec4> OwnConstants;     // Constants before the weather changed them; empty if it has not
         CSystemFidParameters SkippedSamplers; // the samplers that SkipSamplers or the shader leaves out
 
         bool HasProgramOrFile() const { return Fid || Source; }
@@ -42,8 +43,8 @@ class CPlugShaderPass : public CPlug {
     CPlugFileGPUP* GetPixelProgram() const { return static_cast<CPlugFileGPUP*>(Stages[kPixel].Program.Get()); }
     bool DependsOnParam(EStage stage, std::string_view param) const;
     // The values of the first program that has `param`, from that parameter's first register on. Empty if no program
-    // has it.
-    std::span<GmVec4> FindConstantsFrom(std::string_view param);
+    // has it. With `own`, these are the values before the weather changed them.
+    std::span<GmVec4> FindConstantsFrom(std::string_view param, bool own = false);
 
     // If the program cannot be compiled, or is a vertex program where a pixel program belongs or the reverse, the old
     // one stays in use, and IsValid returns false from then on.

@@ -33,8 +33,6 @@ CSceneCharVisModelHandle::CSceneCharVisModelHandle(CPlugCharVisModel& model) : M
 
 CSceneCharVisModelHandle::~CSceneCharVisModelHandle()
 {
-    if (CAudioPort* port = CAudioEngine::GetPort())
-        for (const CMwNodRef<CPlugSound>& sound : m_Sounds) port->SetPlugSoundLoaded(false, sound.Get());
     CSceneGlobalMgrCharVis& manager = CSceneGlobalMgrCharVis::Get();
     std::erase(manager.ModelHandles, this);
     manager.m_ByModel.erase(Model.Get());
@@ -44,15 +42,10 @@ CMwNod* CSceneCharVisModelHandle::GetModel() const { return Model.Get(); }
 
 void CSceneCharVisModelHandle::LoadSounds()
 {
-    CAudioPort* const port = CAudioEngine::GetPort();
-    if (!port) return;
     for (const SMwMemberInfo& member : CPlugCharVisModel::ClassInfo.Members) {
         if (member.TargetClass() != ClassIdOf<CPlugSound>) continue;
         void* const slot = reinterpret_cast<std::byte*>(Model.Get()) + member.Offset;
-        auto* const sound = static_cast<CPlugSound*>(member.Slot.Get(slot));
-        if (!sound) continue;
-        port->SetPlugSoundLoaded(true, sound);
-        m_Sounds.push_back(sound);
+        m_Sounds.push_back(CAudioEngine::KeepLoaded(static_cast<CPlugSound*>(member.Slot.Get(slot))));
     }
 }
 

@@ -21,7 +21,7 @@ class CSceneCharVisModelHandle : public CSceneObjectVisModelHandle {
 private:
     void LoadSounds();
 
-    std::vector<CMwNodRef<CPlugSound>> m_Sounds; // the sounds that were loaded: tools may later change the model's
+    std::vector<std::shared_ptr<CPlugSound>> m_Sounds; // from CAudioEngine::KeepLoaded
 };
 
 // The handles of all scenes. A handle lasts as long as something refers to it.

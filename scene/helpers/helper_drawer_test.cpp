@@ -1,8 +1,13 @@
+#include "hms/mgr_vis_dyna.h"
+#include "hms/view/vision_engine.h"
+#include "plug/geometry/solid2_model.h"
 #include "plug/geometry/visuals/visual_indexed_lines.h"
 #include "scene/helpers/debug_text.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
 #include "tests/fixtures.h"
+#include "tests/recording_viewport.h"
+#include "tests/scenes.h"
 
 #include <gtest/gtest.h>
 
@@ -15,6 +20,31 @@ TEST(HelperDrawer, PanelsStandInAGrid)
     EXPECT_FLOAT_EQ(panel.X1, 1.6f);
     EXPECT_FLOAT_EQ(panel.Y0, 0.55f);
     EXPECT_FLOAT_EQ(panel.Y1, 0.85f);
+}
+
+TEST(HelperDrawer, DrawsOverTheViewportOfARenderer)
+{
+    struct CDisplay : CRecordingViewport {
+        void OnMovingModelAdded(CPlugSolid2Model& model) override { Models.push_back(&model); }
+        std::vector<CMwNodRef<CPlugSolid2Model>> Models;
+    };
+    CMwEngineMain engines;
+    const CMwNodLink<CDisplay> display = new CDisplay;
+    engines.RegisterEngine(std::make_unique<CVisionEngine>()).Viewports = { display.Get() };
+    const CMwNodRef<CScene3d> scene = NewScene<CScene3d>();
+    CHmsMgrVisDyna& movingModels = scene->GetDefaultZone()->GetMgrVisDyna();
+    {
+        const CSceneHelperDrawer drawer(2);
+        EXPECT_EQ(display->GetLayerSet().Overlays.size(), 1u);
+    }
+    EXPECT_TRUE(display->GetLayerSet().Overlays.empty());
+    movingModels.AddModel(*new CPlugSolid2Model);
+    EXPECT_EQ(display->Models.size(), 1u);
+
+    const CSceneHelperDrawer stillOpen(2);
+    engines.Shutdown();
+    EXPECT_FALSE(display || GetVisionViewport(0));
+    movingModels.AddModel(*new CPlugSolid2Model);
 }
 
 TEST(HelperDrawer, GraphsShowTheLastSamples)

@@ -1,4 +1,5 @@
 // What is seen, heard and left behind where something hits a surface.
+#include "audio/engine.h"
 #include "core/gm/gm_random.h"
 #include "hms/particle_node.h"
 #include "hms/zone.h"
@@ -24,7 +25,7 @@ void CSceneMgrParticle::AddImpactModel(CImpact& impact)
     if (const auto use = FindImpactUse(impact); use != m_ImpactUses.end())
         ++use->UseCount;
     else
-        m_ImpactUses.push_back({ &impact, 1 });
+        m_ImpactUses.push_back({ &impact, 1, CAudioEngine::KeepLoaded(impact.Sound.Get()) });
     if (impact.ParticleModel) AcquireModelGroups(*impact.ParticleModel);
     if (m_Decals2d && impact.Decal2dModel) m_Decals2d->AcquireKind(*impact.Decal2dModel);
 }

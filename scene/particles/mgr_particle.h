@@ -118,6 +118,7 @@ private:
     struct SImpactUse {
         CMwNodRef<CPlugParticleImpactModel> Model;
         u32 UseCount;
+        std::shared_ptr<CPlugSound> Sound; // from CAudioEngine::KeepLoaded
     };
     std::vector<SImpactUse>::iterator FindImpactUse(const CPlugParticleImpactModel& impact);
 

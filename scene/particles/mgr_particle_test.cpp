@@ -1,5 +1,7 @@
 #include "scene/particles/mgr_particle.h"
 
+#include "audio/buffer_keeper.h"
+#include "audio/engine.h"
 #include "core/log.h"
 #include "gx/light_ball.h"
 #include "hms/item.h"
@@ -12,9 +14,11 @@
 #include "plug/shading/decals/decal_model.h"
 #include "plug/shading/effects/particle_models.h"
 #include "plug/shading/shader_apply.h"
+#include "plug/sound/sound_multi.h"
 #include "scene/objects/mobil.h"
 #include "scene/scene3d.h"
 #include "tests/allocations.h"
+#include "tests/fixtures.h"
 
 #include <algorithm>
 #include <gtest/gtest.h>
@@ -539,6 +543,32 @@ TEST_F(SceneImpacts, SurfacesWithoutEffectsUseTheDefaultMaterial)
     Particles->RemoveImpactModels(*Set);
     EXPECT_EQ(Particles->FindGroup(Sub), nullptr);
     EXPECT_TRUE(Decals->GetKinds().empty());
+}
+
+TEST_F(SceneImpacts, SoundsStayLoadedAsLongAsTheirModels)
+{
+    CMwEngineMain engines;
+    const CMwNodRef<CAudioPort> port = new CAudioPortNull;
+    engines.RegisterEngine(std::make_unique<CAudioEngine>()).Port = port;
+    Set->ImpactModels[4] = new CPlugParticleImpactModel;
+    const CMwNodRef<CPlugSoundMulti> steps = new CPlugSoundMulti;
+    steps->PlugFile = new CPlugFileSndGen;
+    steps->AdditionalSounds = { new CPlugFileSndGen };
+    Set->ImpactModels[4]->Sound = steps.Get();
+    const auto countLoadedFiles = [&] {
+        port->Update();
+        return Member<CFastBuffer<CMwNodRef<CAudioBufferKeeper>>>(*port, "BufferKeepers").size();
+    };
+    for (u32 i = 0; i < 2; ++i) Particles->AddImpactModels(*Set);
+    EXPECT_EQ(countLoadedFiles(), 2u);
+    Particles->RemoveImpactModels(*Set);
+    EXPECT_EQ(countLoadedFiles(), 2u);
+    Particles->RemoveImpactModels(*Set);
+    EXPECT_EQ(countLoadedFiles(), 0u);
+
+    Particles->AddImpactModels(*Set);
+    Scene->DeleteManager(ClassIdOf<CSceneMgrParticle>);
+    EXPECT_EQ(countLoadedFiles(), 0u);
 }
 
 TEST_F(SceneImpacts, DecalsDoNotPileUpAtOnePlace)
