@@ -100,7 +100,8 @@ static CMwRoutine Watch(CGameCtnApp& app, FReplay replay, bool isMeasured)
     if (!app.GetChallenge()) co_return;
     const CMwNodRef<CGameCtnBench> bench = isMeasured ? new CGameCtnBench(app) : nullptr;
     CSceneClipPlayback stage(app, *replay);
-    const CMwNodRef<CGameHud3d> names = isMeasured ? nullptr : NameDrivers(app);
+    // A film that its author has made is shown without the names, as in a video of it.
+    const CMwNodRef<CGameHud3d> names = isMeasured || replay->Clip ? nullptr : NameDrivers(app);
     PlayChallengeMusic(app, CGameMenuSounds::Replay, false);
     stage.Play(isMeasured ? None : EscapeExits, isMeasured, bench.Get());
     for (; stage.IsPlaying(); co_await NextFrame()) stage.UseMenuKeys();

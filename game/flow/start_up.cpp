@@ -174,7 +174,7 @@ static CMwRoutineOf<bool> ChoosePlayer(CGameCtnApp& app, bool isOffline, bool is
     do { // a player who gives up making a new profile chooses again
         isNew = std::exchange(isKnownAsNew, false) || app.PlayerProfiles.empty();
         if (!isNew && !app.Game.Profile) {
-            if (app.Game.IsDedicatedServer) Log("Profile is undefined !");
+            if (app.Game.IsDedicatedServer && !GetServerProfile()) Log("Profile is undefined !");
             isNew = co_await ChooseOrCreateCurrentProfile(app, true);
         }
         if (isNew && isOffline) co_await ChooseOrCreateCurrentProfile(app, false);

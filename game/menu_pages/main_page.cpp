@@ -133,8 +133,7 @@ void CMainPage::MenuProfileAdvanced()
         { "ButtonUnlimitedHorns", game, "EnableUnlimitedHorns" },
         { "ButtonAutoSaveReplayOnMulti", game, "AutoSaveReplayOnMulti" },
         { "ButtonAutoConnect", account, "AutoConnect" },
-        // the button for AskOpponents is hidden, because this setting has no effect
-        { "ButtonAskOpponents", profile, "AskOpponents", { .IsHidden = true } },
+        { "ButtonAskOpponents", profile, "AskOpponents" },
         { "ButtonDownloadGroupReplaysInSolo", game, "DownloadOfficialRecordReplaysForGroup", { .IsHidden = true } },
         { "ButtonAdvancedEditor", game, "ProposeSimpleEditor" },
     };

@@ -392,7 +392,7 @@ TEST_F(MenuPages, CloseAnOpenQuestionWhenTheirRoutineEnds)
 TEST_F(MenuPages, AdvancedOptionsChangeThePlayerProfile)
 {
     Menus->Menus = NewMenu("FrameProfileAdvanced: Button ButtonEnableChat, Button ButtonAutoConnect, Button "
-                           "ButtonDisconnectAccount");
+                           "ButtonDisconnectAccount, Button ButtonAskOpponents");
     const CMwNodRef<CSystemConfig> config = new CSystemConfig;
     Game->Config = config;
     for (const char* const title : { "", "T1", "T2" }) { // each title has its own settings
@@ -405,6 +405,9 @@ TEST_F(MenuPages, AdvancedOptionsChangeThePlayerProfile)
     }
     Press(Menus->Menus, "ButtonAutoConnect");
     EXPECT_TRUE(Profile->AccountSettings->AutoConnect);
+    Press(Menus->Menus, "ButtonAskOpponents");
+    EXPECT_TRUE(Profile->AskOpponents);
+    EXPECT_TRUE(Find(Menus->Menus, "ButtonAskOpponents")->GetIsVisible());
     EXPECT_TRUE(Find(Menus->Menus, "ButtonDisconnectAccount")->IsReadOnly) << "the player has none";
     Profile->AccountSettings->OnlineLogin = "ann";
     Menus->RunAction("MenuProfileAdvanced");

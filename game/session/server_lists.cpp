@@ -4,6 +4,7 @@
 #include "core/log.h"
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
+#include "game/session/rounds/map_file.h"
 #include "net/master/account_rules.h"
 #include "system/engine.h"
 #include "system/paths.h"
@@ -72,8 +73,11 @@ CGameLoginFile::EResult CGameLoginFile::AddFromXml(const CFastString& text, CFas
 CSystemFid* CGameLoginFile::FindFile(const CFastStringInt& name) const
 {
     CSystemFids* const user = CSystemEngine::s_Instance ? CSystemEngine::s_Instance->GetUserFolder() : nullptr;
-    const CFastStringInt place = PathSanitize(name, kPathSeparators | kPathDrive | kPathClimbs);
-    return user && LeadsDown(place) ? user->GetOrCreateFidByPath(u"Config\\" + place) : nullptr;
+    if (!user) return nullptr;
+    const CFastStringInt path = PathSanitize(name, kPathSeparators | kPathDrive | kPathClimbs | kPathLong);
+    CFastStringInt place;
+    if (!PathMakeRelative(path, user->GetFullDirName(), &place)) place = u"Config\\" + path;
+    return LeadsDown(place) ? user->GetOrCreateFidByPath(place) : nullptr;
 }
 
 bool CGameLoginFile::Load(const CFastStringInt& fileName, CFastString* error)
@@ -107,6 +111,15 @@ bool CGameLoginFile::Load(const CFastStringInt& fileName, CFastString* error)
     return true;
 }
 
+// Returns true if the file is missing or empty, or holds XML, such as a list. The XML may be damaged.
+static bool MayReplace(const CSystemFid& file)
+{
+    const std::vector<u8> former = ReadContent(file);
+    const CFastString text(former.begin(), former.end());
+    const size_t start = text.find_first_not_of(" \t\r\n\xEF\xBB\xBF"); // editors may put EF BB BF before a text
+    return start == text.npos || text[start] == '<';
+}
+
 bool CGameLoginFile::Save(const CFastStringInt& fileName, CFastString* error)
 {
     CSystemFid* const file = FindFile(fileName.empty() ? FileName : fileName);
@@ -114,12 +127,13 @@ bool CGameLoginFile::Save(const CFastStringInt& fileName, CFastString* error)
         *error = "Invalid file name.";
         return false;
     }
-    if (file->WriteContent(ToXml())) return true;
+    // A tool may name any file of the user. A map or a profile must not be lost.
+    if (MayReplace(*file) && file->WriteContent(ToXml())) return true;
     *error = "Unable to write the " + GetTitle() + " file.";
     return false;
 }
 
-bool CGameLoginFile::IsDefault() const { return EqualsNoCase(ToUtf8(FileName), ToUtf8(GetDefaultName())); }
+bool CGameLoginFile::IsDefault() const { return FindFile(FileName) == FindFile(GetDefaultName()); }
 
 void CGameLoginFile::ArchiveUnlessDefault(CClassicArchive& archive)
 {

@@ -46,7 +46,7 @@ public:
 
 private:
     bool IsDefault() const;
-    // finds a file in the folder Config; null if `name` leads out of this folder
+    // Finds a file in the folder Config, or by its full path in the user's folder. Returns null for all other places.
     CSystemFid* FindFile(const CFastStringInt& name) const;
 
     CFastString GetTitle() const { return Kind + CFastString(" list"); }

@@ -458,6 +458,8 @@ void HostCompany(u16 port, int guest)
         ASSERT_TRUE(game.RunUntil([&] { return game.IsOn(map) && game.GetRace()->AreAllBeyond(3); }));
         if (map == "Bay") game.RunUntil([&] { return !game.GetRace(); });
     }
+    const auto& server = static_cast<const CGameCtnNetwork&>(*game.Game->Network).GetCtnServerInfo();
+    EXPECT_EQ(server.Maps->GetServerMaps().size(), 2u) << "players are not offered a map that is never played";
     game.Key(SDL_SCANCODE_UP, false);
     game.QuitServer();
 }

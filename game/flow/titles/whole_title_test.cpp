@@ -463,6 +463,7 @@ TEST_F(WholeTitle, FilmOfAReplayCanBeEditedSavedAndWatched)
     ASSERT_TRUE(RunUntil([&] { return bool(Game->ClipViewer); })) << GetState();
     Frames(100);
     EXPECT_GT(getPlace(), start + 3);
+    EXPECT_FALSE(Game->GameScene->Hud3d) << "no names stand over the cars of a film";
 }
 
 // The player saves a film of the best run under the name that the editor offers. The replay of the next best run must

@@ -169,7 +169,9 @@ static void ReplayReplaceQueue(CEditedMap& map)
     for (const auto& former : queue) {
         GmNat3 cell = former->Coord;
         const CGameCtnBlock* const ground = grid.GetTerrainBlockAt(cell.x, cell.z);
-        if (ground && grid.GetHeightClassAt(cell) == EHeightRelation::Inside) cell.y = ground->Coord.y;
+        // While blocks may be placed anywhere, one that floats above the new ground must not sink to it.
+        if (ground && grid.GetHeightClassAt(cell) == EHeightRelation::Inside)
+            cell.y = map.HackMixMapping ? std::max(cell.y, ground->Coord.y) : ground->Coord.y;
         CGameCtnBlock* const block = PlaceAgain(map, *former, cell);
         if (!block) continue;
         block->CopySkinAndPropertiesFrom(*former);

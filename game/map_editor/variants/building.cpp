@@ -128,9 +128,9 @@ bool CEditRequest::GiveBlockNextLook(const CGameCtnBlockInfo& model)
     CGameCtnBlock::SPlace place = GetPlace(*block);
     place.MobilVariantIndex = u32((place.MobilVariantIndex + 1) % looks->size());
     {
-        const CReplacedBlocksRestorer replaced(m_Editor.Map, true);
         CellKeys cells; // nobody reads these cells, so the items and lanes on the removed block stay
         const CScopedValue together(m_Editor.Map.CellsLosingItemsAndLanes, &cells);
+        const CScopedValue mixes(m_Editor.Map.HackMixMapping, true); // so that other blocks in its cells stay, too
         if (!m_Editor.Map.RemoveBlockRaw(*block, false, false)) return false;
         if (CGameCtnBlock* const next = m_Editor.Map.PlaceBlockRaw(*block->BlockInfo, block->Skin.Get(), place, false))
             next->CopySkinAndPropertiesFrom(*block);

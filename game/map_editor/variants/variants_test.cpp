@@ -378,9 +378,14 @@ TEST_F(MapBuilding, ClickOnABlockSelectsItsNextMobilVariant)
     const CMwNodRef<CSceneMobil> look = new CSceneMobil;
     for (CGameCtnBlockInfoVariant* variant : house.GetVariants())
         while (variant->MobilSlots[0].size() < 3) variant->AddMobil(0, look.Get());
+    const auto wall = AddModel<CGameCtnBlockInfoClassic>("Wall");
     GetEditor().SelectBlockModel(&house);
     const GmNat3 cell{ 5, 2, 5 };
-    Click(cell);
+    {
+        const CScopedValue mixes(GetEditor().Map.HackMixMapping, true);
+        ASSERT_TRUE(Place(*wall, cell));
+        Click(cell);
+    }
     ASSERT_EQ(Count(house), 1u);
     const u32 first = Grid().GetBlockAt(cell)->Flags.MobilVariantIndex;
     Grid().GetBlockAt(cell)->SetIdentifierList(0, { house.Ident });
@@ -390,6 +395,7 @@ TEST_F(MapBuilding, ClickOnABlockSelectsItsNextMobilVariant)
         EXPECT_TRUE(Grid().GetBlockAt(cell)->FindIdentifierList(0)) << "what its user gave it";
     }
     EXPECT_EQ(Count(house), 1u);
+    EXPECT_EQ(Count(*wall), 1u) << "in the same cell";
 }
 
 TEST_F(MapBuilding, EditsABlockModelWithoutStoringItInTheMap)
@@ -907,6 +913,12 @@ TEST_F(MapBuilding, BridgesStandOnNewGroundWhileBlocksMayShareCells)
     Click({ 9, 2, 6 });
     EXPECT_EQ(Count(*models.Shed), 1u);
     EXPECT_EQ(Grid().GetBlockAt({ 9, 2, 6 })->BlockInfo.Get(), Environment.House.Get()) << "it was above the shed";
+
+    for (u32 x = 3; x < 10; ++x) ASSERT_TRUE(Place(*models.Shed, { x, 3, 12 }));
+    Point({ 5, 0, 11 });
+    Drag({ { 5, 0, 11 }, { 7, 0, 13 } });
+    ASSERT_FALSE(Grid().GetTerrainCell({ 6, 0, 12 })->IsSingleFlat());
+    for (u32 x = 3; x < 10; ++x) EXPECT_EQ(Grid().GetBlockAt({ x, 3, 12 })->BlockInfo.Get(), models.Shed.Get()) << x;
 }
 
 TEST_F(MapBuilding, PuzzleAndSimpleEditorKeepMapBlocksThatDoNotFit)

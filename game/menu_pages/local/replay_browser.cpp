@@ -154,7 +154,7 @@ void CReplayBrowser::MenuReplay_OnOpenInExplorer()
     CGameSystemOverlay* const overlay = Menus.App ? Menus.App->SystemOverlay.Get() : nullptr;
     if (overlay && overlay->IsFullScreen()) overlay->GoWindowed();
     CSystemFids* const replays = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kReplaysFolder);
-    if (replays) ShellShowInExplorer(replays->GetOrCreateFolderByPath(m_Folder).GetFullDirName());
+    if (replays) ShellShowInExplorer(replays->GetOrCreateFolderByPath(MenuReplay_CurPath).GetFullDirName());
 }
 
 // Selecting replays.

@@ -20,8 +20,17 @@
 
 static u32 GetMapListNow() { return CMwCmdBufferCore::s_Instance->Timer.NowMs; }
 
+// Returns whether the loaded title has the environment of the map.
+static bool IsOfTitle(const CGameCtnChallengeInfo& map)
+{
+    if (!CurrentGame().Title) return true;
+    const CGameCtnChapter* const chapter = CurrentGame().Catalog->FindChapterByCollection(map.MapIdent.Collection);
+    return chapter && chapter->Unlocked;
+}
+
 void CGameMapList::Set(std::vector<SMap> maps)
 {
+    std::erase_if(maps, [](const SMap& map) { return !IsOfTitle(*map.Info); });
     m_Maps = std::move(maps);
     m_NextIndex = 0;
     m_ListTime = GetMapListNow();
@@ -45,7 +54,7 @@ void CGameMapList::UseAllUnlessChosen()
     for (const CMwNodRef<CGameFid>& item : MapInfoCache().GetInfos()) {
         auto& map = static_cast<CGameCtnChallengeInfo&>(*item);
         const auto isItsType = [&](const CFastStringInt& type) { return EqualsNoCase(type, map.MapType); };
-        const bool isReady = map.GetFid() && map.Kind != EMapKind::InProgress && !map.HasOldLightMap;
+        const bool isReady = map.GetFid() && map.Kind != EMapKind::InProgress && !map.HasOldLightMap && IsOfTitle(map);
         if (isReady && (types.empty() || std::ranges::any_of(types, isItsType)) &&
             uids.insert(map.MapIdent.Id.Value).second)
             maps.push_back({ &map });
@@ -89,14 +98,6 @@ static bool ReadAnew(CGameCtnChallengeInfo& map)
     MapInfoCache().GetOrCreateForFid(*file);
     if (!map.IsFileUnchanged()) map.ReadFromFid(*file);
     return true;
-}
-
-// Returns whether the loaded title has the environment of the map.
-static bool IsOfTitle(const CGameCtnChallengeInfo& map)
-{
-    if (!CurrentGame().Title) return true;
-    const CGameCtnChapter* const chapter = CurrentGame().Catalog->FindChapterByCollection(map.MapIdent.Collection);
-    return chapter && chapter->Unlocked;
 }
 
 CMwNodRef<CGameCtnChallengeInfo> CGameMapList::TakeNext()

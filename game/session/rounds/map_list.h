@@ -10,9 +10,11 @@ class CGameMapList final : public CGameServerMaps {
 public:
     explicit CGameMapList(CGameCtnNetwork& session) : m_Session(session) {}
 
-    void Set(std::vector<SMap> maps); // replaces the list; the first map comes next
-    // Unless `Set` has chosen maps, puts all maps on the list that suit the mode of the server, as they are on the disk
-    // now.
+    // Replaces the list; the first map comes next. Leaves out maps of an environment that the loaded title lacks,
+    // because TakeNext would skip them.
+    void Set(std::vector<SMap> maps);
+    // Unless `Set` has chosen maps, puts all maps on the list that suit the mode and the title of the server, as they
+    // are on the disk now.
     void UseAllUnlessChosen();
     const std::vector<SMap>& Get() const { return m_Maps; }
     s32 Find(CMwId uid) const; // the index of the map in the list, or -1

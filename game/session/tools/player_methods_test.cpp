@@ -109,7 +109,7 @@ TEST_F(GameToolPlayers, PlayersOnTheGuestListTakeNoPlace)
     EXPECT_EQ(count(), before);
 }
 
-TEST_F(GameToolPlayers, ListFilesStayInsideTheConfigFolder)
+TEST_F(GameToolPlayers, ListFilesStayInsideTheUsersFolder)
 {
     CInstallation program;
     program.Disk.Write("user/Config/mylist.txt", "<blacklist><player><login>eve</login></player></blacklist>");
@@ -123,9 +123,17 @@ TEST_F(GameToolPlayers, ListFilesStayInsideTheConfigFolder)
     EXPECT_TRUE(Has(Call("SaveBlackList", { "" }), kAnswersTrue));
     EXPECT_TRUE(Has(program.Disk.Read("user/Config/mylist.txt"), "bob")) << "which was loaded last";
     EXPECT_TRUE(Has(Call("LoadGuestList", { "" }), "Couldn't load 'guestlist.txt'."));
+    const std::string user = program.Disk.Host / "user/"; // as GameDataDirectory tells it
+    EXPECT_TRUE(Has(Call("LoadGuestList", { user + "Config/other.txt" }), kAnswersTrue));
+    EXPECT_TRUE(Has(Call("SaveBlackList", { user + "lists/all.txt" }), kAnswersTrue));
+    EXPECT_TRUE(Has(program.Disk.Read("user/lists/all.txt"), "bob"));
+    program.Disk.Write("user/Config/Ann.Profile.Kvz", "KVZ");
+    EXPECT_TRUE(Has(Call("SaveBlackList", { "Ann.Profile.Kvz" }), "Unable to write the black list file."));
+    EXPECT_EQ(program.Disk.Read("user/Config/Ann.Profile.Kvz"), "KVZ");
 
     const std::vector<std::string> before = program.Disk.Names();
-    for (const char* name : { "..\\..\\x", "../../x", "/tmp/91/x", "C:\\x", "..", "a/../../../x" })
+    for (const std::string& name : std::vector<std::string>{ "..\\..\\x", "../../x", "/tmp/91/x", "C:\\x", "..",
+                                                             "a/../../../x", user, user + "Config/../../x" })
         EXPECT_TRUE(Has(Call("SaveBlackList", { name }), "Invalid file name.")) << Call("SaveBlackList", { name });
     EXPECT_EQ(program.Disk.Names(), before);
 }

@@ -100,6 +100,7 @@ void CClassicCarStep::TiltInAir()
     const GmVec3 up = Car.GetUp();
     const float tilt = std::atan2(std::sqrt(up.x * up.x + up.z * up.z), up.y) * (180 / kPi) *
                        -NonZeroSignOf(Car.Body->Location.GetAxisZ().y);
+    if (Car.DebugData) Car.DebugData->GlideAngle = tilt;
     const bool isBraking = Inputs.Brake > 1e-5f;
     if (isBraking && !Car.AirTiltStarted) {
         Car.AirTiltStart = TimeMs;
