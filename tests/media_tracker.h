@@ -132,6 +132,7 @@ struct SMediaTrackerStage : SGameProgram {
         CControlContainer& textFrame = addFrame("FrameBlockText");
         const auto key = add(textFrame, "FrameKey", CreateControl<CControlFrame>().Get());
         add(static_cast<CControlContainer&>(*key), "EntryRot", CreateControl(ClassIdOf<CControlEntry>));
+        add(addFrame("FrameBlockCamFxTracking"), "EntryMinDist", CreateControl(ClassIdOf<CControlEntry>));
         CControlContainer& colors = addFrame("FrameBlockFxColors");
         for (const char* const name : { "FrameBlockFxColorsNearZ", "FrameBlockFxColorsFarZ" })
             add(colors, name, CreateControl<CControlFrame>().Get());

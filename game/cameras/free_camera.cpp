@@ -105,6 +105,7 @@ void CGameControlCameraFree::SetFromCameraKey(const SCameraFree& key)
     Yaw = key.Key.Yaw, Pitch = key.Key.Pitch, Roll = key.Key.Roll;
     m_Desc.Lens = key.Lens;
     Fov = key.Lens.Fov, NearZ = key.Lens.NearZ, FarZ = key.Lens.FarZ;
+    m_Move = {}, m_TurnRates = {}; // otherwise the camera would glide on from its new place
 }
 
 SCameraFree CGameControlCameraFree::GetCameraKey() const

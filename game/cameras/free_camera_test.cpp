@@ -50,6 +50,18 @@ TEST(FreeCamera, FliesWithTheKeys)
     EXPECT_NEAR(stage.Look().Transl.x, 28.2f, 1e-4f);
 }
 
+// If the author of a cut scene undoes a flight while the camera still glides, it must stay where it was before.
+TEST(FreeCamera, StandsStillWhereItIsPlaced)
+{
+    SFlying stage;
+    stage.Camera->UseSmoothMotion();
+    stage.Hold("_Up");
+    for (u32 i = 0; i < 5; ++i) stage.Look();
+    stage.Hold("_Up", false);
+    stage.Camera->SetFromCameraKey({});
+    EXPECT_EQ(stage.Look().Transl, GmVec3());
+}
+
 TEST(FreeCamera, TurnsAndZoomsWithTheMouse)
 {
     SFlying stage;

@@ -100,6 +100,8 @@ void CGameCtnEdControlCam::Update(u32 elapsedMs)
                      : offset + flight.Way * (kTargetPosSpeed * flight.SecondsTimesSpeed);
         flight.Way = {};
     }
+    // While the user does not fly, the key must stay exactly as it is: the moves below would round its position.
+    if (flight.Way == GmVec3() && flight.Turn == GmVec2()) return;
     if (const SPlayer target = FindPlayer(m_Key->Target); target.IsThere)
         return MoveAroundTarget(flight, target.Location);
     TurnByMouse(flight);

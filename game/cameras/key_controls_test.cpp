@@ -40,6 +40,22 @@ using SCustomFlight = SFlyingAKey<CGameCtnEdControlCamCustom, SCameraCustomKey>;
 
 } // namespace
 
+template <class Stage> void TestRest()
+{
+    Stage stage;
+    stage.Edited.Anchor = 0, stage.Edited.Target = 1, stage.Edited.UseAnchorOrientation = true;
+    stage.Edited.Value.Pos = { 13.37f, 7.1f, 20.1f };
+    const auto before = stage.Edited;
+    stage.Flight->Update(16);
+    EXPECT_TRUE(stage.Edited == before);
+}
+// Otherwise an editor would take each look at a key for a change.
+TEST(KeyControls, KeysStayAsTheyAreUnlessTheUserFlies)
+{
+    TestRest<SPathFlight>();
+    TestRest<SCustomFlight>();
+}
+
 TEST(KeyControls, PathKeysSnapToTheGrid)
 {
     SPathFlight stage;

@@ -163,6 +163,9 @@ TEST(MediaFiles, OldGameCameraLayoutsAreRead)
         EXPECT_EQ(Member<float>(*camera, "End"), 3);
         EXPECT_EQ(Member<CMwId>(*camera, "GameCamId"), CMwId(&file < &files[2] ? "<Default>" : "Text"));
         EXPECT_EQ(Member<u32>(*camera, "GhostId"), (&file - files) % 2 ? 4u : 0u);
+        // The index of a camera is saved, too, as long as no clip player has replaced it by a name.
+        const std::vector<u8> saved = Save(*camera), index = Words({ kCamera | 1, F(2), F(3), 1 });
+        EXPECT_EQ(!std::ranges::search(saved, index).empty(), &file < &files[2]);
     }
 }
 

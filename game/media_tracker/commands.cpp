@@ -10,6 +10,7 @@
 #include "game/media_tracker/clip_edits.h"
 #include "game/media_tracker/edited_values.h"
 #include "game/media_tracker/editor.h"
+#include "game/media_tracker/film_undo.h"
 #include "game/media_tracker/map_modes.h"
 #include "game/media_tracker/screen.h"
 #include "game/media_tracker/tasks.h"
@@ -222,8 +223,8 @@ struct SMediaTrackerCommands {
     }
 
     static constexpr SCommand kTable[] = {
-        { "Undo", WhileIdle, [](Editor& e) { if (e.BlockEditor) e.BlockEditor->Undo(); }, kUndoText },
-        { "Redo", WhileIdle, [](Editor& e) { if (e.BlockEditor) e.BlockEditor->Redo(); }, kRedoText },
+        { "Undo", WhileIdle, [](Editor& e) { e.Undo->Undo(); }, kUndoText },
+        { "Redo", WhileIdle, [](Editor& e) { e.Undo->Redo(); }, kRedoText },
         { "TimePlay", Unmodal, [](Editor& e) { e.Play(); } },
         { "TimeStop", Unmodal, [](Editor& e) { e.SetTime(e.GetTime()); } },
         { "TimePlayFromStart", Unmodal, [](Editor& e) { GoToFirstFrame(e); e.Play(); }, "_Back" },

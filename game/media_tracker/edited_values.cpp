@@ -40,6 +40,7 @@ struct SEmblem {
 template <class Conversion> void Finish(CEditedValues& values)
 {
     if constexpr (requires { Conversion::After(values); }) Conversion::After(values);
+    values.Editor.StoreValues();
 }
 template <class Conversion, class Field> using CShown = decltype(Conversion::Read(std::declval<const Field&>()));
 

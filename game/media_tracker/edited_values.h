@@ -21,17 +21,20 @@
 #include "game/media_tracker/editor.h"
 
 // Values of keys that the user edits. Each kind of block that is edited in this way has a record, and the screen shows
-// the members of these records. The record of the selected block is loaded when the selection or the time changes. Each
-// frame stores the record in the selected key, if there is one.
+// the members of these records. The record of the selected block is loaded when the selection or the time changes. If a
+// key is selected, it gets the record when a member is written, because the same click may select another key. It also
+// gets the record in each frame, because flying a camera changes the record, too.
 class CEditedValues : public CMwNod {
     MW_PART(CEditedValues, CGameCtnZizuzUzeveda)
 
+    explicit CEditedValues(CGameCtnZizuzUzeveda& editor) : Editor(editor) {}
     // Load, LoadKey and StoreKey do nothing for blocks that have no record here.
     void Load(CGameCtnMediaBlock& block, float time);
     void LoadKey(CGameCtnMediaBlock& block, u32 key);
     // Returns whether the key has changed.
     bool StoreKey(CGameCtnMediaBlock& block, u32 key) const;
 
+    CGameCtnZizuzUzeveda& Editor;
     SMediaCustomKey CamCustom;
     SMediaPathKey CamPath;
     SMediaShakeKey Shake;

@@ -10,6 +10,7 @@
 #include "game/clips/blocks/ghost.h"
 #include "game/clips/blocks/sound.h"
 #include "game/clips/cameras/camera_game.h"
+#include "game/clips/config_script.h"
 #include "game/clips/replay_clip.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
@@ -17,6 +18,7 @@
 #include "game/media_tracker/cameras.h"
 #include "game/media_tracker/clip_edits.h"
 #include "game/media_tracker/edited_values.h"
+#include "game/media_tracker/film_undo.h"
 #include "game/media_tracker/map_modes.h"
 #include "game/media_tracker/screen.h"
 #include "game/media_tracker/shoot_params.h"
@@ -53,8 +55,8 @@ MW_CLASS_TABLE(CGameCtnMediaBlockEditor) = {
 // clang-format on
 
 CGameCtnZizuzUzeveda::CGameCtnZizuzUzeveda()
-    : Values(std::make_unique<CEditedValues>()), Cameras(std::make_unique<CTrackerCameras>(*this)),
-      MapModes(std::make_unique<CMapModes>(*this))
+    : Values(std::make_unique<CEditedValues>(*this)), Cameras(std::make_unique<CTrackerCameras>(*this)),
+      MapModes(std::make_unique<CMapModes>(*this)), Undo(std::make_unique<CFilmUndo>(*this))
 {
 }
 
@@ -301,6 +303,19 @@ void CGameCtnZizuzUzeveda::ReloadClip()
     if (local) player.SetLocalPlayerGameMobilId(local->GameMobilId);
 }
 
+void CGameCtnZizuzUzeveda::ShowAgain(const SSelection& selection, float time)
+{
+    if (ZizuzUzevedaContext->ClipOutsideMap) {
+        // Runs the clip's ConfigScript again, because another clip, or undo, may have changed its settings.
+        CGameCtnMediaClipConfigScriptContext settings(ZizuzUzevedaContext->MediaContext.Get());
+        settings.Reset();
+        settings.Run(ZizuzUzevedaContext->ClipOutsideMap->ConfigScript);
+    }
+    ReloadClip();
+    SetSelection(selection);
+    if (selection.Key < 0) SetTime(time);
+}
+
 // Changes of the clip, and what follows from them.
 
 void CGameCtnZizuzUzeveda::MarkMapAsModified() const
@@ -308,6 +323,7 @@ void CGameCtnZizuzUzeveda::MarkMapAsModified() const
     const bool isOfMap = ZizuzUzevedaContext && (ZizuzUzevedaContext->Clip != EMapClip::None ||
                                                  ZizuzUzevedaContext->ClipGroup != EMapClipGroup::None);
     if (isOfMap && GetMap()) GetMap()->IsModified = true;
+    Undo->OnChange();
 }
 
 std::vector<CMwNodRef<CGameCtnMediaBlock>> CGameCtnZizuzUzeveda::CollectGhostBlocks() const

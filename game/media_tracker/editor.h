@@ -9,6 +9,7 @@
 #include <optional>
 
 class CEditedValues;
+class CFilmUndo;
 class CGameCtnGhost;
 class CGameCtnMediaBlockEditor;
 class CTrackerCameras;
@@ -96,6 +97,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     void RemoveTrack(s32 track);
     void InsertNewBlock(s32 track, u32 kind);
     void InsertKey();
+    void StoreValues();   // stores the values on the screen into the selected key, if there is one
     void OnClipChanged(); // updates the clip player, and marks the map as modified if the clip belongs to it
     // Numbers the ghosts in imported `tracks` after those that the editor already has, and changes the cameras in these
     // tracks accordingly, so that they still look at the same ghosts.
@@ -105,8 +107,12 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     // Fits the length of the selected sound block to the time for which its sound plays, as far as the next block
     // allows. If the sound loops, the block keeps its length.
     void FitSoundBlockLength();
+    // Must be called after each change, even of a clip that belongs to no map, because undo needs to know of it, too.
     void MarkMapAsModified() const;
     void ReloadClip(); // loads the clip into the clip player, together with the ghosts of GhostList
+    // Loads the clip again, and goes back to `selection` and `time`. Call it after another clip was shown, or after the
+    // content of the clip was replaced.
+    void ShowAgain(const SSelection& selection, float time);
 
     void SetEditionMode(u32 mode);
     void ShowMessage(std::u16string_view text, std::u16string_view argument = {}) const;
@@ -161,6 +167,7 @@ class CGameCtnZizuzUzeveda : public CGameCtnEditor {
     const std::unique_ptr<CEditedValues> Values;
     const std::unique_ptr<CTrackerCameras> Cameras;
     const std::unique_ptr<CMapModes> MapModes;
+    const std::unique_ptr<CFilmUndo> Undo;
     std::unique_ptr<CTrackerScreen> Screen; // null while the editor is not active
 
 private:
@@ -195,7 +202,6 @@ private:
     void OpenBlockEditor();
     void OnEndOfClip();
     void RunQueue();
-    void StoreOrShowValues();
     void FitSafeFrameToView();
     void PlayFrame(const SEditorHelperDrawContext& context);
     void DrawPaths(const SSceneHelperDrawSet& visuals) const;

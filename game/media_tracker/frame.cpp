@@ -6,6 +6,7 @@
 #include "game/media_tracker/block_editor.h"
 #include "game/media_tracker/cameras.h"
 #include "game/media_tracker/edited_values.h"
+#include "game/media_tracker/film_undo.h"
 #include "game/media_tracker/map_modes.h"
 #include "game/media_tracker/screen.h"
 #include "game/menus/safe_frame.h"
@@ -20,8 +21,11 @@
 
 void CGameCtnZizuzUzeveda::RunQueue()
 {
-    for (const u32 command : std::exchange(m_Queue, {}))
-        if (GetStatus() == EEditorStatus::Running) RunCommand(command);
+    for (const u32 command : std::exchange(m_Queue, {})) {
+        if (GetStatus() != EEditorStatus::Running) return;
+        Undo->EndStep(); // the click that runs a command may also have ended the typing of a value
+        RunCommand(command);
+    }
 }
 
 void CGameCtnZizuzUzeveda::DrawHelpers(const SEditorHelperDrawContext& context)
@@ -36,13 +40,15 @@ void CGameCtnZizuzUzeveda::DrawHelpers(const SEditorHelperDrawContext& context)
     if (BlockEditor) BlockEditor->AppendHelpText(&StatusText);
     if (EditionMode != kGroupPreview) {
         Cameras->Update(context);
-        StoreOrShowValues();
+        if (m_Selection.Key < 0 && MediaClipPlayer->IsPlaying()) LoadValues(); // shows the values of the present time
+        StoreValues();
         PlayFrame(context);
         if (!MediaClipPlayer) return;
     }
     if (context.Scene) DrawPaths(*context.Scene);
     if (BlockEditor) BlockEditor->DrawHelpers(context);
     if (IsSimpleMode) SelectShownBlock();
+    Undo->Update();
 }
 
 void CGameCtnZizuzUzeveda::FitSafeFrameToView()
@@ -53,15 +59,10 @@ void CGameCtnZizuzUzeveda::FitSafeFrameToView()
     SafeFrame->ApplyToCamera();
 }
 
-// Stores the values on the screen into the selected key, because the user may have changed them. If no key is selected,
-// shows the values of the block while the clip plays.
-void CGameCtnZizuzUzeveda::StoreOrShowValues()
+void CGameCtnZizuzUzeveda::StoreValues()
 {
     CGameCtnMediaBlock* const block = GetSelectedBlock();
-    if (!block || IsModal()) return;
-    if (m_Selection.Key < 0) {
-        if (MediaClipPlayer->IsPlaying()) LoadValues();
-    } else if (Values->StoreKey(*block, u32(m_Selection.Key)))
+    if (block && m_Selection.Key >= 0 && !IsModal() && Values->StoreKey(*block, u32(m_Selection.Key)))
         MarkMapAsModified();
 }
 

@@ -11,6 +11,7 @@
 #include "game/media_tracker/block_editor.h"
 #include "game/media_tracker/cameras.h"
 #include "game/media_tracker/edited_values.h"
+#include "game/media_tracker/film_undo.h"
 #include "game/media_tracker/map_modes.h"
 #include "game/media_tracker/screen.h"
 #include "game/menus/pop_up.h"
@@ -95,6 +96,7 @@ void CGameCtnZizuzUzeveda::Activate()
         // The editor has added this clip by itself, so the map does not count as modified because of it.
         GetMap()->IsModified = wasModified;
     }
+    if (!CurrentRecordingStart) Undo->Begin(); // after a drive for a clip, the earlier steps can still be undone
     const auto [width, height] = ZizuzUzevedaContext->SafeFrame;
     if (width == -1 && height == -1) return;
     SafeFrameCreate();
@@ -171,6 +173,7 @@ bool CGameCtnZizuzUzeveda::GetDriveStart(SDriveStart* driveStart) const
 // because other code may show the scene, or take pictures of it, while the editor is suspended.
 void CGameCtnZizuzUzeveda::Suspend()
 {
+    if (IsActive()) Undo->EndStep();
     CGameCtnEditor::Suspend();
     ShowScreen(false);
     if (!SafeFrame || !SafeFrame->IsEnabled()) return;

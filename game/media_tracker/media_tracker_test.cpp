@@ -14,6 +14,7 @@
 #include "game/clips/cameras/camera_path.h"
 #include "game/clips/cameras/effect_script.h"
 #include "game/clips/cameras/effect_shake.h"
+#include "game/clips/cameras/effect_tracking.h"
 #include "game/clips/clip_viewer.h"
 #include "game/hud/hud3d.h"
 #include "game/map/blocks/waypoint_special_property.h"
@@ -47,6 +48,50 @@ namespace {
 
 struct MediaTracker : testing::Test, SMediaTrackerStage {
     const CGameCtnZizuzUzeveda::SSelection& Selected() const { return Editor->GetSelection(); }
+
+    struct SChange {
+        CGameCtnZizuzUzeveda::SSelection Place;
+        float Time;
+        std::function<void()> Make;
+    };
+    // Makes changes, each at its place and time. Then undoes all with Ctrl+Z, and makes them again with Ctrl+Y.
+    void ChangeUndoAndRedo(CMwNod& film, const std::vector<SChange>& changes)
+    {
+        const auto look = [&] {
+            std::vector<CMwNodRef<CGameGhost>> ghosts; // taken out while the film is saved, because their bytes vary
+            for (auto* const block : Clip->CollectGhostBlocks())
+                ghosts.push_back(std::exchange(block->GhostModel, nullptr));
+            const std::vector<u8> bytes = Save(film);
+            for (size_t i = 0; i < ghosts.size(); ++i) Clip->CollectGhostBlocks()[i]->GhostModel = ghosts[i];
+            const auto& [clip, track, block, key] = Selected();
+            return std::tuple(bytes, ghosts, clip, track, block, key, Editor->GetTime());
+        };
+        std::vector<decltype(look())> moments;
+        for (const auto& [place, time, make] : changes) {
+            Editor->SetSelection(place);
+            if (place.Key < 0) Editor->SetTime(time);
+            Frames(2);
+            moments.push_back(look());
+            make();
+            Frames(3);
+            EXPECT_TRUE(std::get<0>(look()) != std::get<0>(moments.back())) << moments.size();
+        }
+        moments.push_back(look());
+        const auto press = [&](u32 text, size_t moment) {
+            Editor->OnInputEvent({ ::Input("_TextChar"), text });
+            Frames(3);
+            EXPECT_TRUE(look() == moments[moment]) << moment;
+        };
+        for (size_t i = changes.size(); i-- > 0;) press(0x970000, i);
+        for (size_t i = 1; i <= changes.size(); ++i) press(0x980000, i);
+    }
+
+    void Type(const char* entry, char16_t character)
+    {
+        ASSERT_TRUE(FocusControl(*Find(entry)));
+        Editor->OnInputEvent({ ::Input("_TextChar"), character });
+        Frames(2);
+    }
 
     // Drags on the time line, with the left mouse button.
     void Drag(u32 track, float from, float to)
@@ -326,15 +371,10 @@ TEST_F(MediaTracker, CameraMapStoresAScreenshotOfTheCurrentView)
     shoot(display);
     ASSERT_TRUE(other.ImageFile);
     EXPECT_NE(other.ImageFile, map.ImageFile);
-    const auto again = CloneNodViaArchive(other); // a copy of the block, as if it were loaded from a file
+    EXPECT_EQ(CloneNodViaArchive(other)->FileName, other.FileName);
     const CMwNodRef<CSystemPackDesc> former = other.ImageFile;
-    EXPECT_EQ(again->FileName, other.FileName);
     shoot(display);
-    EXPECT_EQ(other.ImageFile, former) << "its new picture replaces its own";
-    CPlugFileImg picture;
-    picture.SetPixels({ EPlugImgFormat::Bgra, 4, 8, 8 }, {});
-    ASSERT_TRUE(again->StorePicture(picture, {}));
-    EXPECT_NE(again->ImageFile, former) << "another film shows that one";
+    EXPECT_NE(other.ImageFile, former) << "undo may bring that picture back";
 }
 
 TEST_F(MediaTracker, APoleShowsTheEmblemThatItsBlockNames)
@@ -418,6 +458,105 @@ TEST_F(MediaTracker, CameraTargetsFollowGhostsWhenTracksChange)
     const auto cameras = Clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraCustom>);
     ASSERT_EQ(cameras.size(), 1u);
     EXPECT_EQ(static_cast<CGameCtnMediaBlockCameraCustom*>(cameras[0])->Keys.Keys[0].Target, 4);
+}
+
+TEST_F(MediaTracker, UndoAndRedoGoThroughAllChanges)
+{
+    Add<CGameCtnMediaBlockCameraCustom>(0, 4).Keys.Keys[0].Target = 2;
+    Add<CGameCtnMediaBlockText>(0, 10);
+    const CMwNodRef<CGameCtnGhost> ghosts[] = { NewGhost(), NewGhost() };
+    for (const auto& ghost : ghosts) Add<CGameCtnMediaBlockGhost>(0, 4).GhostModel = ghost.Get();
+    ghosts[1]->Driver.Nickname = u"Bob";
+    Add<CGameCtnMediaBlockCameraEffectInertialTracking>(0, 4);
+    Open();
+    WriteMember(*Find("TimeLine2"), "TimeMax", 20.f);
+    const auto fly = [this] {
+        Key(SDL_SCANCODE_UP, true);
+        Frames(4);
+        Key(SDL_SCANCODE_UP, false);
+    };
+    const std::vector<SChange> changes = {
+        { { 0, 4, 0 }, 0, [&] { Type("EntryMinDist", u'7'), Do({ "FullScreenSwitch" }), Do({ "FullScreenSwitch" }); } },
+        { { 0, 1, 0 }, 6, [&] { Do({ "BlockCutAfter" }); } },
+        { { 0, 1, 0 }, 1, [&] { Drag(1, 2, 8); } },
+        { { 0, 1, 0 }, 15, [&] { Editor->InsertNewBlock(1, ClassIdOf<CGameCtnMediaBlockTriangles2D>); } },
+        { { 0, 2 }, 3, [&] { Do({ "TrackRemove" }), Answer("ButtonYes"); } },
+        { { 0, 0, 0, 0 }, 0, fly },
+    };
+    ChangeUndoAndRedo(*Clip, changes);
+    for (const char16_t* const seen : { u"1-Bob", u"2-Bob" }) {
+        Editor->Select(0, 0, 0);
+        EXPECT_EQ(Member<CFastStringInt>(*Editor, "CamTargetNameCamCustom"), seen);
+        Do({ "Undo" }), Do({ "Undo" });
+    }
+}
+
+TEST_F(MediaTracker, UndoRestoresTheNameOfAGhost)
+{
+    const CMwNodRef<CGameCtnGhost> ghost = NewGhost();
+    Add<CGameCtnMediaBlockGhost>(0, 4).GhostModel = ghost.Get();
+    Open();
+    Editor->Select(0, 0);
+    WriteMember(*Editor, "GhostName", CFastStringInt(u"Zoe"));
+    Frames(3);
+    Do({ "Undo" });
+    EXPECT_EQ(ghost->Driver.Nickname, u"Ann");
+    Do({ "Redo" });
+    EXPECT_EQ(ghost->Driver.Nickname, u"Zoe");
+}
+
+// The click that ends the typing of a value may already select another key, or start a task.
+TEST_F(MediaTracker, ATypedValueIsKeptWhateverIsClickedNext)
+{
+    Add<CGameCtnMediaBlockText>(0, 4).InsertKeyAt(2);
+    Open();
+    const auto getKeys = [this] {
+        return static_cast<const CGameCtnMediaBlockText&>(*Clip->Tracks[0]->Blocks[0]).GetEffect().Keys.Keys;
+    };
+    const std::function<void()> clicks[] = { [&] { Editor->Select(0, 0, 1); },
+                                             [&] { Set("ButPreview"), Frames(3), EditorRun = Editor->RunEditor(); },
+                                             [&] { Do({ "TrackDuplicate" }); },
+                                             [&] { Do({ "KeyRemoveAll" }), Frames(2), Answer("ButtonYes"); } };
+    for (const auto& click : clicks) {
+        Editor->Select(0, 0, 0);
+        Frames(2);
+        const float before = getKeys()[0].Value.Rot;
+        Type("EntryRot", u'1');
+        Unfocus(Find("EntryRot"));
+        click();
+        Frames(3);
+        EXPECT_NE(getKeys()[0].Value.Rot, before) << &click - clicks;
+    }
+    const float last = getKeys()[0].Value.Rot;
+    EXPECT_EQ(getKeys().size(), 2u);
+    Do({ "Undo" });
+    EXPECT_EQ(getKeys().size(), 3u);
+    EXPECT_EQ(getKeys()[0].Value.Rot, last) << "the value was a step of its own";
+    Do({ "Undo" }), Do({ "Undo" });
+    EXPECT_EQ(Clip->Tracks.size(), 1u);
+    EXPECT_NE(getKeys()[0].Value.Rot, 0) << "this value, too";
+}
+
+TEST_F(MediaTracker, UndoGoesBackToTheClipThatWasChanged)
+{
+    Open([](auto& context) { context.ClipGroup = EMapClipGroup::InGame; });
+    Set("ButTriggerMode");
+    const auto rename = [this] {
+        Set("ClipRename");
+        for (const SInputValue& event : { SInputValue{ ::Input("_TextChar"), u'2' }, { ::Input("_Return"), 1 } }) {
+            Frames(2);
+            Editor->OnInputEvent(event);
+        }
+    };
+    const std::vector<SChange> changes = {
+        { { 0 }, 0, [&] { Set("ButTriggerMode"), Do({ "TriggerModeValidate" }), Set("ButTriggerMode"); } },
+        { { 0 }, 0, [&] { Editor->AddTrack(new CGameCtnMediaTrack); } },
+        { { 0 }, 0, [&] { Do({ "ClipInsert" }), Set("ButTriggerMode"); } },
+        { { 1 }, 0, rename },
+        { { 1 }, 0, [&] { Editor->AddTrack(new CGameCtnMediaTrack); } },
+        { { 0 }, 0, [&] { Do({ "ClipRemove" }), Answer("ButtonYes"); } },
+    };
+    ChangeUndoAndRedo(*Map->ClipGroupInGame, changes);
 }
 
 // A replay that contains clips of its map may have several tracks of cameras. All these tracks can be edited further,

@@ -128,7 +128,6 @@ void SwitchOffBlock(Editor& editor) { editor.GetSelectedBlock()->SwitchOff(); }
 void Rename(Editor& editor, const char* list, s32 row)
 {
     if (!editor.Screen || !editor.CanEdit() || row < 0) return;
-    editor.MarkMapAsModified(); // marks the map now, because the editor is not told when the name has been typed
     editor.Screen->FocusName(list, u32(row));
 }
 

@@ -1,6 +1,7 @@
 #include "game/media_tracker/screen.h"
 
 #include "control/editors/color_chooser2.h"
+#include "control/entry.h"
 #include "game/application/ctn_app.h"
 #include "game/cameras/game_camera.h"
 #include "game/cards/card.h"
@@ -487,11 +488,15 @@ void CTrackerScreen::ShowWholeTimeLine()
     if (m_TimeLine) m_TimeLine->FitTimeRange();
 }
 
-void CTrackerScreen::FocusName(const char* list, u32 row) const
+void CTrackerScreen::OnNameTyped(CControlEntry*) { m_Editor.MarkMapAsModified(); }
+
+void CTrackerScreen::FocusName(const char* list, u32 row)
 {
     auto* const cards = FindNamed<CControlListCard>(m_Root.Get(), list);
     CControlBase* const name = cards ? FindControlByName(cards->GetListCard(row), "EntryName") : nullptr;
     SetControlReadOnly(name, false);
+    if (auto* const entry = NodAs<CControlEntry>(name))
+        entry->OnEditionEnds = MwBind<&CTrackerScreen::OnNameTyped, CControlEntry*>(*this);
     FocusControlOrCardContent(name);
 }
 

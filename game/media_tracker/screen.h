@@ -30,7 +30,7 @@ public:
     void ForgetCopyOf(const CGameCtnMediaClip& clip) const;
     bool IsTimeLineDragged() const { return m_TimeLine && m_TimeLine->IsDragging(); }
     CControlContainer* FindPanel(const SMediaBlockPanel& panel) const; // null if the screen has no such panel
-    void FocusName(const char* list, u32 row) const;                   // lets the user change the name in this row
+    void FocusName(const char* list, u32 row);                         // lets the user change the name in this row
     void ToggleAdvancedFrame() const;
     CControlContainer* GetRoot() const { return m_Root.Get(); }
 
@@ -50,6 +50,7 @@ private:
     void RefreshLists();
     void RefreshFrames() const;
     void SetFrameVisible(const char* frame, bool isVisible) const;
+    void OnNameTyped(CControlEntry*);
     void OnTextColor(GmColor color, bool isSameDrag);
     void OnFadeColor(GmColor color, bool isSameDrag);
     void OnTrailColor(GmColor color, bool isSameDrag);

@@ -55,14 +55,7 @@ public:
     CRestingPlayer(const CRestingPlayer&) = delete;
     ~CRestingPlayer()
     {
-        if (!m_Editor->MediaClipPlayer) return; // the editor is no longer active
-        const CGameCtnZizuzUzevedaContext& context = *m_Editor->ZizuzUzevedaContext;
-        // Runs the clip's ConfigScript again, because the end of another clip may have reset its settings.
-        if (context.ClipOutsideMap)
-            CGameCtnMediaClipConfigScriptContext(context.MediaContext.Get()).Run(context.ClipOutsideMap->ConfigScript);
-        m_Editor->ReloadClip();
-        m_Editor->SetSelection(m_Selection);
-        if (m_Selection.Key < 0) m_Editor->SetTime(m_Time);
+        if (m_Editor->MediaClipPlayer) m_Editor->ShowAgain(m_Selection, m_Time); // otherwise it is no longer active
     }
 
 private:
@@ -230,6 +223,7 @@ CMwRoutine EditClipScript(FEditor editor)
     const auto text = co_await EditText(editor, former, ClassIdOf<CContext>);
     if (!text) co_return;
     clip->ConfigScript = *text;
+    editor->MarkMapAsModified();
     CContext context(editor->ZizuzUzevedaContext->MediaContext.Get());
     context.Reset();
     context.Run(*text);

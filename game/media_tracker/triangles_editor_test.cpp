@@ -68,15 +68,15 @@ TEST_F(TrianglesEditor, UndoAndRedoIncludeInsertedKeys)
     Editor->SetTime(2);
     Do({ "KeyInsert" });
     ASSERT_EQ(Block.GetKeyCount(), 3u);
-    Do({ "Undo" });
+    Tool().Undo();
     EXPECT_EQ(Block.GetKeyCount(), 2u);
     EXPECT_EQ(Block.Keys.Keys[0].Positions[1], (GmVec3{ 1, 0, 0 }));
-    Do({ "Redo" });
+    Tool().Redo();
     EXPECT_EQ(Block.GetKeyCount(), 3u);
     EXPECT_EQ(Block.Keys.Keys[0].Positions[1], (GmVec3{ 1, 5, 0 }));
-    Do({ "Undo" });
+    Tool().Undo();
     Tool().AddVertex({});
-    Do({ "Redo" }); // does nothing, because AddVertex has changed the shape after "Undo"
+    Tool().Redo(); // does nothing, because AddVertex has changed the shape after "Undo"
     EXPECT_EQ(Block.GetKeyCount(), 2u);
     EXPECT_TRUE(IsValid());
 }
@@ -131,6 +131,42 @@ TEST_F(TrianglesEditor, UndoDoesNotMoveTheBlockBack)
     Tool().Undo();
     EXPECT_EQ(Block.GetStart(), 10);
     EXPECT_EQ(Block.VertexColors.size(), 3u);
+}
+
+// The editor of the film goes through its changes in their order, also if some have changed a shape.
+TEST_F(TrianglesEditor, UndoOfTheFilmIncludesShapes)
+{
+    const auto look = [this] {
+        const CMwNodRef<CGameCtnMediaBlock> block = Clip->Tracks[0]->Blocks[0];
+        const auto& shape = static_cast<const CGameCtnMediaBlockTriangles2D&>(*block);
+        return std::pair(shape.VertexColors.size(), shape.GetStart());
+    };
+    const auto run = [this](const char* command) {
+        Set(command);
+        Frames(3);
+    };
+    Frames(3);
+    Tool().AddVertex({});
+    Frames(3);
+    Clip->Tracks[0]->Blocks[0]->MoveTo(5);
+    Editor->OnClipChanged();
+    Frames(3);
+    Tool().AddVertex({});
+    Frames(3);
+    const CGameCtnMediaBlockEditor* const tool = Editor->BlockEditor.Get();
+    const s32 key = Editor->GetSelection().Key;
+    Editor->Select(0, 0, 1 - key);
+    run("Undo");
+    EXPECT_EQ(look(), std::pair(size_t(1), 5.f));
+    EXPECT_EQ(Editor->BlockEditor.Get(), tool);
+    EXPECT_EQ(Editor->GetSelection().Key, key);
+    run("Undo");
+    EXPECT_EQ(look(), std::pair(size_t(1), 0.f));
+    run("Undo");
+    EXPECT_EQ(look(), std::pair(size_t(0), 0.f));
+    Editor->Select(0);
+    for (u32 i = 0; i < 3; ++i) run("Redo");
+    EXPECT_EQ(look(), std::pair(size_t(2), 5.f));
 }
 
 TEST_F(TrianglesEditor, HidesPositionAndColorWithoutASelection)

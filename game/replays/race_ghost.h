@@ -15,6 +15,7 @@ struct SGhostDriver {
 
     void SetSkin(CSystemPackDesc* vehicleSkin); // null removes all skins
     CFastStringInt GetSkinName() const;
+    bool operator==(const SGhostDriver&) const = default;
 
     SGameCtnIdentifier Vehicle;
     std::vector<CMwNodRef<CSystemPackDesc>> Skins; // the vehicle's skin comes first, if there is one

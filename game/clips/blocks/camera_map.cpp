@@ -36,13 +36,12 @@ CSystemFid* CGameCtnMediaBlockFxCameraMap::GetOrCreateFidByName() const
     return LeadsDown(path) ? UserFolders().FindFid(kImagesFolder, path, true) : nullptr;
 }
 
-CSystemFid* CGameCtnMediaBlockFxCameraMap::ChooseOwnOrNewFile()
+CSystemFid* CGameCtnMediaBlockFxCameraMap::ChooseNewFile()
 {
-    const CSystemFid* const former = m_TakenPicture && m_TakenPicture == ImageFile ? m_TakenPicture->GetFid() : nullptr;
     CSystemFid* file = GetOrCreateFidByName();
     CFastStringInt name = PathStripExtensions(FileName, ".png");
     name.erase(name.find_last_not_of(u"0123456789") + 1);
-    for (u32 i = 1; file && file != former && file->Exists(); ++i) {
+    for (u32 i = 1; file && file->Exists(); ++i) {
         FileName = name + Widen(std::to_string(i));
         file = GetOrCreateFidByName();
     }
@@ -75,12 +74,12 @@ SResult CGameCtnMediaBlockFxCameraMap::StorePicture(const CPlugFileImg& picture,
 {
     constexpr u32 kQuality = 100;
     const std::vector<u8> bytes = EncodeImage(EImageCodec::Png, picture, kQuality);
-    CSystemFid* const fid = bytes.empty() ? nullptr : ChooseOwnOrNewFile();
+    CSystemFid* const fid = bytes.empty() ? nullptr : ChooseNewFile();
     if (!fid) return { u"There is no file for the picture" };
     if (SResult written = fid->WriteContent(bytes); !written) return written;
     Camera = camera;
     CSystemPackManager* const packs = CSystemPackManager::s_Instance;
-    ImageFile = m_TakenPicture = packs ? &GetPackDescAndRemoveUrl(*packs, *fid) : nullptr;
+    ImageFile = packs ? &GetPackDescAndRemoveUrl(*packs, *fid) : nullptr;
     return {};
 }
 

@@ -12,9 +12,8 @@ class CGameCtnMediaBlockFxCameraMap : public CGameCtnMediaBlockRange<> {
     void TransformPositions(const SMediaPlacement& place) override { Camera.Location.MultLeft(place.GetLocation()); }
     void CollectFileRefs(std::vector<CMwNodRef<CSystemPackDesc>>& files) const override;
     void ReloadFile(); // sets ImageFile to the file with this FileName among the user's pictures
-    // Saves a picture for this block. If FileName still names the last picture that the block has taken, this file is
-    // overwritten. Otherwise the picture gets a new file, because other clips may show the existing ones. The new
-    // picture is seen after the next Install.
+    // Saves a picture for this block. The picture always gets a new file, because other clips may show the existing
+    // ones, and undo may bring them back. The new picture is seen after the next Install.
     SResult StorePicture(const CPlugFileImg& picture, const SCameraDesc& camera);
 
     CFastStringInt FileName = u"CameraMap0"; // with or without the ending .png
@@ -28,11 +27,9 @@ protected:
 
 private:
     CSystemFid* GetOrCreateFidByName() const;
-    // Returns the file for a new picture: the file of `m_TakenPicture`, or a file that does not exist yet. Changes
-    // FileName if another file already has this name.
-    CSystemFid* ChooseOwnOrNewFile();
+    // Returns a file that does not exist yet. Changes FileName if there already is a file with this name.
+    CSystemFid* ChooseNewFile();
     void SetFileNameFromImageFile();
 
-    CMwNodRef<CPlugBitmap> m_Bitmap;           // null without an image
-    CMwNodRef<CSystemPackDesc> m_TakenPicture; // the last picture that this block has taken
+    CMwNodRef<CPlugBitmap> m_Bitmap; // null without an image
 };

@@ -16,7 +16,9 @@ MW_CLASS_TABLE(CGameCtnMediaBlockCameraGame) = {
     },
     .Chunks = {
         {0x000, kReadOnly, STORES(it.StartTime, it.EndTime, it.m_OldCamIndex)},
-        {0x001, kReadOnly, STORES(it.StartTime, it.EndTime, it.m_OldCamIndex, it.GhostId)},
+        // written until ResolveOldCamera is called, because otherwise a copy would lose its camera
+        {0x001, kSaved, STORES(it.StartTime, it.EndTime, it.m_OldCamIndex, it.GhostId),
+         [](Self& it) { return it.m_OldCamIndex != kNone; }},
         {0x002, kReadOnly, [](Self& it, CClassicArchive& archive) {
             DoFields(archive, it.StartTime, it.EndTime, it.GameCamId);
             if (ReadField<CMwId>(archive).IsAssigned()) it.GhostId = 0; // in this chunk, any id means the local player

@@ -10,6 +10,11 @@ class CGameCtnMediaBlockCameraEffectInertialTracking : public CGameCtnMediaBlock
 
     void OnCreate() override;
     void Apply(const SMediaBlockTime& time) override;
+    auto GetSettings() const // what the user can change, besides the start and the end
+    {
+        return std::tuple(TrackingEnabled, AutoFocusEnabled, AutoZoomEnabled, Zoom.MinDist, Zoom.MaxDist, Zoom.MinFov,
+                          Zoom.MaxFov);
+    }
 
     bool TrackingEnabled = false, AutoFocusEnabled = false, AutoZoomEnabled = false;
     STrackingParams Tracking;
