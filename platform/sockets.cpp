@@ -64,12 +64,13 @@ std::string InterfaceOfDefaultRoute()
 }
 
 // Makes a stream notice within about a minute that the other computer or the line has died. Otherwise, the stream would
-// need a quarter of an hour, or would never notice while nothing is sent.
+// need a quarter of an hour, or would never notice while nothing is sent. It asks ten times before it gives up, because
+// a bad line may lose several questions in a row.
 void NoticeSilence(int stream)
 {
     constexpr int kOptions[][3] = { { SOL_SOCKET, SO_KEEPALIVE, 1 },
                                     { IPPROTO_TCP, TCP_KEEPIDLE, 30 },
-                                    { IPPROTO_TCP, TCP_KEEPINTVL, 10 },
+                                    { IPPROTO_TCP, TCP_KEEPINTVL, 3 },
                                     { IPPROTO_TCP, TCP_USER_TIMEOUT, 60000 } };
     for (const auto& [level, option, value] : kOptions) setsockopt(stream, level, option, &value, sizeof value);
 }

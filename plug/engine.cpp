@@ -58,6 +58,10 @@ CMwNod* CPlugEngine::GetDefaultSpritePicture()
 {
     return FindEngine() ? FindEngine()->DefaultSpritePicture.GetOrLoad() : nullptr;
 }
+CPlugFileImg* CPlugEngine::GetStartUpPicture()
+{
+    return FindEngine() ? FindEngine()->StartUpPicture.GetOrLoad() : nullptr;
+}
 CPlugResource* CPlugEngine::GetResource() { return FindEngine() ? FindEngine()->Resource.GetOrLoad() : nullptr; }
 
 CMwNodRef<CPlugFont> CPlugEngine::LoadDefaultFont()

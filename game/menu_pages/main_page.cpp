@@ -1,5 +1,6 @@
 #include "game/menu_pages/main_page.h"
 
+#include "control/label.h"
 #include "game/application/ctn_app.h"
 #include "game/application/settings.h"
 #include "game/map/lists/campaign.h"
@@ -16,6 +17,8 @@
 #include "game/profile/identity.h"
 #include "game/profile/profile.h"
 #include "game/titles/title.h"
+#include "plug/engine.h"
+#include "plug/file/bitmap.h"
 #include "system/fids.h"
 
 // clang-format off
@@ -33,7 +36,17 @@ MW_PART_TABLE(CMainPage, MenusPart<CMainPage>) = { 0x020, {
 } };
 // clang-format on
 
-void CMainPage::MenuStartUp() { Menus.ShowPageFrame(Menus.FindPage("FrameMenuStartUp")); }
+void CMainPage::MenuStartUp()
+{
+    CGameMenuFrame* const frame = Menus.FindPage("FrameMenuStartUp");
+    auto* const background = FindNamed<CControlLabel>(frame, "QuadBg");
+    if (CPlugFileImg* const picture = background ? CPlugEngine::GetStartUpPicture() : nullptr) {
+        background->Bitmap = new CPlugBitmap; // a new one, because labels of other pages can share the former one
+        background->Bitmap->SetImage(picture);
+        background->Draw();
+    }
+    Menus.ShowPageFrame(frame);
+}
 
 void CMainPage::MenuMain()
 {

@@ -1,3 +1,4 @@
+#include "control/label.h"
 #include "control/quad.h"
 #include "game/application/links.h"
 #include "game/application/settings.h"
@@ -16,11 +17,14 @@
 #include "game/profile/chunks/game_settings.h"
 #include "game/replays/replay_record.h"
 #include "game/titles/title.h"
+#include "plug/engine.h"
+#include "plug/file/bitmap.h"
 #include "system/config/config.h"
 #include "system/file_operations.h"
 #include "tests/game_menus.h"
 #include "tests/map_files.h"
 #include "tests/pages.h"
+#include "tests/tiny_picture.h"
 
 namespace {
 
@@ -259,6 +263,19 @@ TEST_F(MenuPages, BrowserReopensAfterAGameJoinedFromIt)
         EXPECT_EQ(isOpen, !isOnItsWay);
     }
     browser.Attach(nullptr);
+}
+
+// The program that starts the game can name the picture that players see while they wait.
+TEST_F(MenuPages, StartUpPageShowsThePictureOfTheProgram)
+{
+    Menus->Menus = NewMenu("FrameMenuStartUp: Label QuadBg");
+    Disk.Write("user/Welcome.tga", TinyPicture());
+    auto& engine = static_cast<CPlugEngine&>(*Engines->GetEngine(CPlugEngine::kId));
+    engine.StartUpPicture = CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(u"Welcome.tga");
+    Menus->Part<CMainPage>().MenuStartUp();
+    const auto* const background = NodAs<CControlLabel>(Find(Menus->Menus, "QuadBg"));
+    ASSERT_TRUE(background && background->Bitmap);
+    EXPECT_EQ(background->Bitmap->Image->Fid->FileName, u"Welcome.tga");
 }
 
 TEST_F(MenuPages, WarnOnceIfANewerVersionChangedTheAccount)

@@ -153,11 +153,13 @@ CMwRoutine Join(CGameNetwork& session, CGameNetwork::SMenuChoice choice)
     session.OnJoinedServer(*session.ServerInfo);
 }
 
-// Shows a message if UDP does not work. Does not wait until the player closes it, because the race begins meanwhile.
+// Shows a message if datagrams have never got through. Nobody is told if they did, because they may only be lost for a
+// while, for example if the server is busy. Does not wait until the player closes the message, because the race begins
+// meanwhile.
 void TellOfMissingUdp(const CGameNetwork& session, std::optional<CShownDialog>* message)
 {
     const CNetConnection* const server = session.Client->GetMainConnection();
-    if (!server || server->UdpOk) return;
+    if (!server || server->UdpOk || server->LatestUDPActivity != 0) return;
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
     const CFastStringInt text =
         Translated(u"Could not establish UDP connection:\nFalling back to TCP only.\nTo improve "

@@ -236,11 +236,20 @@ struct SHostAndGuest {
         return isTrue();
     }
     CGameNetPlayerInfo* FindGuest() { return FindPlayerInfoByLogin(*Host, "ada"); }
+    // Messages to the guest are shown in `Dialogs` from now on. Otherwise, they are only written to the log.
+    void ShowMessages()
+    {
+        Dialogs->MenuContext = &m_Context;
+        AddMessageFrame(*Dialogs);
+        Guest.Game.Dialogs = Dialogs.Get();
+    }
 
     CLogCapture Log;
+    const CMwNodRef<CGameDialogs> Dialogs = new CGameDialogs;
     CPlayer Host{ "host" }, Guest{ "ada" };
 
 private:
+    CTestMenuContext m_Context;
     CMwRoutine m_HostLoop, m_GuestLoop;
 };
 
@@ -405,10 +414,15 @@ TEST(GameMainLoop, KickedPlayerSeesTheReason)
 TEST(GameMainLoop, GuestsWaitForAServerThatIsBusy)
 {
     SHostAndGuest game;
+    game.ShowMessages();
     ASSERT_NO_FATAL_FAILURE(game.Join(kNetSetUp));
     ASSERT_FALSE(IsPlaying(*game.Guest));
-    for (int seconds = 0; seconds < 60; ++seconds) game.StepGuest(1000);
+    // The datagrams of all guests who wait fill the server's buffer, so that the latest ones get lost.
+    for (int i = 0; i < 1000; ++i) game.Guest->Client->QuerySessions(game.Host->Server->Info->LocalUdp);
+    for (int i = 0; i < 600; ++i) game.StepGuest(100);
     EXPECT_TRUE(game.StepUntil([&] { return game.Guest->LocalPlayer->State == kNetPlaying; })) << game.Log.Text;
+    EXPECT_TRUE(game.StepUntil([&] { return game.Guest->Client->GetMainConnection()->UdpOk; }));
+    EXPECT_FALSE(game.Dialogs->IsDialogShown()) << "datagrams only came late";
 }
 
 // The guest's program stands still while it joins, so the server ends the connection. The guest then asks again.
@@ -430,15 +444,11 @@ TEST(GameMainLoop, GuestAsksToJoinAgainAfterItsProgramStalled)
 // A player whose datagrams are lost plays by TCP alone. Datagrams are used as soon as they get through.
 TEST(GameMainLoop, FallsBackToTcpWhileDatagramsAreLost)
 {
-    CTestMenuContext context;
-    const CMwNodRef<CGameDialogs> dialogs(new CGameDialogs);
-    dialogs->MenuContext = &context;
-    AddMessageFrame(*dialogs);
     SHostAndGuest game;
-    game.Guest.Game.Dialogs = dialogs.Get();
+    game.ShowMessages();
     game.Host->Server->Config.UseUdp = false; // the server receives no datagrams
     ASSERT_NO_FATAL_FAILURE(game.Join());
-    EXPECT_NE(TakeMessage(*dialogs).find("Falling back to TCP only."), std::string::npos);
+    EXPECT_NE(TakeMessage(*game.Dialogs).find("Falling back to TCP only."), std::string::npos);
     game.Host->Server->Config.UseUdp = true;
     const auto hasUdp = [&] {
         return game.Guest->Client->GetMainConnection()->UdpOk && game.Host->Server->Players.at(0)->Connection->UdpOk;

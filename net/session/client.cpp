@@ -173,8 +173,10 @@ void CNetClient::QueueReceivedForm(CNetNod& form, CNetConnection& connection, EN
 {
     const bool isTcp = channel == ENetChannel::Tcp;
     const bool isStamped = isTcp ? Config.StampTcpTimedForms : Config.StampUdpTimedForms;
-    if (const auto* const timed = NodAs<CNetFormTimed>(&form); timed && isStamped && &connection == m_Main.Get())
+    if (const auto* const timed = NodAs<CNetFormTimed>(&form); timed && isStamped && &connection == m_Main.Get()) {
+        connection.UnansweredTimeRequests = 0;
         TimeSync.AddSample(*timed, isTcp, CNetServer::IsServedByThisProcess(connection.Tcp));
+    }
     if (auto* const ping = NodAs<CNetFormPing>(&form)) ping->ViaTcp = isTcp;
     if (const auto* const admin = NodAs<CNetFormConnectionAdmin>(&form))
         if (admin->Type != ENetAdmin::ServerDetails && admin->Type != ENetAdmin::Value) return OnForm(form, connection);
@@ -191,6 +193,7 @@ bool CNetClient::Send(CNetNod& form, CNetConnection* connection)
         timed->OriginValue = GetNow();
         timed->PeerReceiveTime = timed->PeerSendTime = 0;
         timed->ClockRate = 0;
+        ++connection->UnansweredTimeRequests;
     }
     try {
         return connection->Send(form);

@@ -7,6 +7,10 @@ void CNetClient::GoOnConnecting(CNetConnection& connection)
 {
     constexpr u32 kAnswerTime = 60000; // a server that loads a map is silent for long
     constexpr u32 kTestTime = 3000, kTestInterval = 500, kLaterInterval = 3000;
+    // In a game, the client asks for the server's time every 300 ms. If so many requests in a row get no answer,
+    // datagrams are probably lost, for example because a router now gives them another port. A long time without
+    // answers alone would not show that, because a client that loads a map asks for nothing.
+    constexpr u32 kMaxUnanswered = 25;
     const u32 now = GetNow();
     if (connection.State == CNetConnection::Greeting) {
         connection.DisconnectDeadline = now + kAnswerTime;
@@ -14,6 +18,11 @@ void CNetClient::GoOnConnecting(CNetConnection& connection)
     }
     if (connection.State == CNetConnection::Requested && IsTimeReached(now, connection.DisconnectDeadline))
         return Disconnect(&connection);
+    if (connection.UdpOk && connection.UnansweredTimeRequests > kMaxUnanswered) {
+        EndUdpTest(connection, false);
+        // The server only accepts a new test after this result, which goes by TCP and may come later than a datagram.
+        connection.NextUdpTest = now + kTestInterval;
+    }
     if (!IsTestingUdp(connection)) return;
     // The first UDP test is a part of the handshake: the connection only becomes Connected when this test has ended.
     const bool isFirst = connection.State == CNetConnection::TestingUdp;
@@ -61,6 +70,7 @@ void CNetClient::OnConnectionRefused(CNetConnection& connection, const CNetAnswe
 void CNetClient::EndUdpTest(CNetConnection& connection, bool isUdpWorking)
 {
     connection.UdpOk = isUdpWorking;
+    connection.UnansweredTimeRequests = 0;
     CNetFormConnectionAdmin result(ENetAdmin::UdpResult);
     result.IsUdpWorking = isUdpWorking;
     Send(result, &connection);

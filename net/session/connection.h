@@ -78,6 +78,7 @@ class CNetConnection : public CMwNod {
     bool UdpOk = false;
     bool WasUDPPacketDropped = false, IsTCPSaturated = false;
     u32 LatestNetworkActivity = 0, LatestUDPActivity = 0;
+    u32 UnansweredTimeRequests = 0; // how many a client has sent since the latest answer
     u32 DisconnectDeadline = 0;     // 0: no time limit runs
     bool DisconnectPending = false; // MaintainConnections will end the connection
     CFastString DisconnectReason;

@@ -95,6 +95,27 @@ void RunFrames(std::initializer_list<CPlayingMachine*> machines, int frames)
         for (CPlayingMachine* const machine : machines) machine->Frame();
 }
 
+// Three machines in the same round.
+struct SRound {
+    SRound()
+    {
+        Host.Host();
+        Ada.Join(Host);
+        Bob.Join(Host);
+        Run(50);
+        for (CPlayingMachine* const machine : Machines) machine->StartRound();
+        Run(100);
+        for (int i = 0; i < 3; ++i) Ids[i] = (*Machines[i])->LocalPlayer->GetPlayerId();
+        for (CPlayingMachine* const machine : Machines)
+            for (const u8 id : Ids) machine->PlayerOf(id);
+    }
+    void Run(int frames) { RunFrames({ &Host, &Ada, &Bob }, frames); }
+
+    CPlayingMachine Host{ "host" }, Ada{ "ada" }, Bob{ "bob" };
+    CPlayingMachine* const Machines[3] = { &Host, &Ada, &Bob };
+    u8 Ids[3];
+};
+
 } // namespace
 
 TEST(InputRelay, NearPlayersComeFirst)
@@ -158,29 +179,21 @@ TEST(InputRelay, ForgetsTheFormerMap)
 // the inputs of its own player.
 TEST(InputRelay, BringsInputsToEverybody)
 {
-    CPlayingMachine host("host"), ada("ada"), bob("bob");
-    host.Host();
-    ada.Join(host);
-    bob.Join(host);
-    RunFrames({ &host, &ada, &bob }, 50);
-    for (CPlayingMachine* const machine : { &host, &ada, &bob }) machine->StartRound();
-    RunFrames({ &host, &ada, &bob }, 100);
-    const u8 ids[] = { host->LocalPlayer->GetPlayerId(), ada->LocalPlayer->GetPlayerId(),
-                       bob->LocalPlayer->GetPlayerId() };
-    for (CPlayingMachine* const machine : { &host, &ada, &bob })
-        for (const u8 id : ids) machine->PlayerOf(id);
+    SRound round;
+    CPlayingMachine& host = round.Host;
+    const auto& ids = round.Ids;
     // The machines may send as much as in a local network. Meanwhile, the host and Ada also send 1,000 bytes to Bob in
     // each frame.
     for (int i = 0; i < 500; ++i) {
-        for (CPlayingMachine* const machine : { &host, &ada })
+        for (CPlayingMachine* const machine : { &host, &round.Ada })
             machine->Do([&] {
                 CGameNetFormTunnel message;
                 message.Data.resize(1000);
                 SendGameForm(**machine, message, ids[2]);
             });
-        RunFrames({ &host, &ada, &bob }, 1);
+        round.Run(1);
     }
-    for (CPlayingMachine* const machine : { &host, &ada, &bob })
+    for (CPlayingMachine* const machine : round.Machines)
         for (const u8 id : ids) {
             const bool isLocal = id == (*machine)->LocalPlayer->GetPlayerId();
             const CTestPlayer& player = machine->PlayerOf(id);
@@ -197,4 +210,33 @@ TEST(InputRelay, BringsInputsToEverybody)
     EXPECT_EQ(host.PlayerOf(idOfBob).Applied, before);
     host.Receive(host.GetTime() + 30000, { idOfBob, 0, 0, idOfBob, 1 }, idOfBob);
     EXPECT_EQ(host.PlayerOf(idOfBob).Applied, before + 1);
+}
+
+// A router gives Ada's datagrams another port, as it may do after a long silence. Later, the server gets no datagrams
+// at all, but still sends them. Each time, Ada and Bob soon see each other's moves again.
+TEST(InputRelay, GoesOnWhenDatagramsGetLost)
+{
+    SRound round;
+    const CTestPlayer &adaAtBobs = round.Bob.PlayerOf(round.Ids[1]), &bobAtAdas = round.Ada.PlayerOf(round.Ids[2]);
+    const auto countMoves = [&] {
+        const u32 ofAda = adaAtBobs.Applied, ofBob = bobAtAdas.Applied;
+        round.Run(300);
+        return std::pair(adaAtBobs.Applied - ofAda, bobAtAdas.Applied - ofBob);
+    };
+    const auto isSeen = [&] {
+        const auto [ofAda, ofBob] = countMoves();
+        return ofAda != 0 && ofBob != 0;
+    };
+    ASSERT_TRUE(isSeen());
+    CNetUDP& datagrams = round.Ada->Client->Udp;
+    u16 port = 0;
+    datagrams.Close();
+    ASSERT_TRUE(datagrams.Open(&port, { kLoopbackAddress }));
+    EXPECT_EQ(countMoves(), std::pair(0u, 0u));
+    round.Run(1200);
+    EXPECT_TRUE(isSeen());
+    EXPECT_TRUE(round.Ada->Client->GetMainConnection()->UdpOk);
+    round.Host->Server->Config.UseUdp = false;
+    round.Run(1200);
+    EXPECT_TRUE(isSeen());
 }
