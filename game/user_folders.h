@@ -12,4 +12,4 @@ inline constexpr s32 kMapsFolder = 0, kDownloadedMapsFolder = 1, kMatchSettingsF
                      kCreatedGhostsFolder = 9, kMediaFolder = 10, kImagesFolder = 11, kSoundsFolder = 12,
                      kMusicsFolder = 14, kMenuMusicsFolder = 15, kPainterFolder = 16, kSkinsFolder = 17,
                      kAvatarsFolder = 18, kScriptsFolder = 22, kBlocksFolder = 23, kConfigFolder = 25,
-                     kIntroSlidesFolder = 26, kExitSlidesFolder = 27;
+                     kIntroSlidesFolder = 26, kExitSlidesFolder = 27, kScreenShotsFolder = 28;

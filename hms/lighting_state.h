@@ -47,6 +47,7 @@ struct SHmsLightingState {
     CMwNodRef<CPlugBitmap> EnvBitmap;
     CMwNodRef<CFuncShaderLayerUV> EnvLayerUV;
     std::array<float, 6> ExtraValues = { 0, 0, 0, 1, 1, 1 };
+    GmColor CloudsRgbMin, CloudsRgbMax = { 1, 1, 1 }; // linear; may be brighter than 1; only the menus set them
     CMwNodRef<CMwNod> CloudsNode;
     float Level = -1, LevelAux0 = 0, LevelAux1 = 0, LevelAux2 = 0;
     std::optional<STransition> Transition;

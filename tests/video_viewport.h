@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/media_tracker/video_output.h"
+#include "hms/view/video_output.h"
 #include "plug/file/bitmap.h"
 #include "tests/recording_viewport.h"
 

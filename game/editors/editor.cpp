@@ -114,12 +114,14 @@ void CGameCtnEditor::Activate()
         m_Balance =
             std::make_unique<CScopedAudioBalance>(App->AudioPort.Get(), App->Resources->AudioBalance_Editor.Get());
     s_AreOutlineBoxesHidden = InputsReplay.Mode == EInputsReplayMode::Playback;
+    InputsReplay.ShowInFixedSize(App->Viewport.Get());
 }
 
 void CGameCtnEditor::Deactivate()
 {
     if (!std::exchange(m_IsActive, false)) return;
     s_AreOutlineBoxesHidden = false;
+    InputsReplay.EndFixedSize();
     Suspend();
     m_Balance = nullptr;
 }
@@ -204,6 +206,7 @@ void CGameCtnEditor::UpdateFrame()
     const CMwNodRef<CInputPort> port = GetInputPort();
     if (m_Status != EEditorStatus::Running || !port) return;
     if (InputsReplay.IsPlaying() && InputsReplay.IsLastUserKeyEscape()) return SetStatus(EEditorStatus::Quit);
+    InputsReplay.AddFrameToVideo(HasInterfaceFocus());
     if (UpdateActionMap() || App->GetTopMenu()) return;
 
     const auto held = Hold(this);

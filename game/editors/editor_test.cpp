@@ -13,6 +13,7 @@
 #include "tests/application.h"
 #include "tests/game_stage.h"
 #include "tests/menus.h"
+#include "tests/video_viewport.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -186,6 +187,40 @@ TEST_F(SmallEditor, ItsRecordedInputsComeBackInTheirOrder)
     Open(EInputsReplayMode::Playback);
     Close();
     EXPECT_FALSE(CGameCtnEditor::s_AreOutlineBoxesHidden);
+}
+
+// A playback becomes a video until the user presses Escape. The user can then go on in the editor.
+TEST_F(SmallEditor, APlaybackBecomesAVideo)
+{
+    CVideoViewport viewport;
+    Game->Viewport = &viewport;
+    Close();
+    Open(EInputsReplayMode::Record);
+    EXPECT_TRUE(viewport.ScreenShotForceRes);
+    Start();
+    Type({ SDL_SCANCODE_UP });
+    Editor->SetStatus(EEditorStatus::Quit);
+    Close();
+    EXPECT_FALSE(viewport.ScreenShotForceRes);
+    EXPECT_TRUE(viewport.Video.FileName.empty());
+
+    Open(EInputsReplayMode::Playback);
+    EXPECT_TRUE(viewport.Video.FileName.ends_with(u"ScreenShots\\Editor01.avi"));
+    EXPECT_EQ(viewport.Video.Size, SHmsNat2(viewport.ScreenShotWidth, viewport.ScreenShotHeight));
+    Run = Editor->RunEditor();
+    Run.Resume();
+    Frames(30);
+    EXPECT_EQ(viewport.FrameCount, 10u);
+    EXPECT_EQ(viewport.EndCount, 0u);
+    Type({ SDL_SCANCODE_ESCAPE });
+    EXPECT_EQ(viewport.EndCount, 1u);
+    EXPECT_EQ(Editor->GetStatus(), EEditorStatus::Running);
+    Editor->Deactivate();
+    EXPECT_FALSE(viewport.ScreenShotForceRes);
+    Editor->Activate();
+    Close();
+    EXPECT_EQ(viewport.EndCount, 1u) << "no further video";
+    Game->Viewport = &Viewport;
 }
 
 TEST_F(SmallEditor, UsesTheEditorAudioBalanceWhileActive)

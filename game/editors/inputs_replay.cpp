@@ -1,5 +1,7 @@
 #include "game/editors/inputs_replay.h"
 
+#include "game/video_file.h"
+#include "hms/view/viewport.h"
 #include "input/keys.h"
 #include "input/port.h"
 #include "input/replay.h"
@@ -89,4 +91,34 @@ bool CEditorInputsReplay::IsLastUserKeyEscape() const
     return m_Port && m_Port->LastTypedCharOrKey == SInputKey("ESCAPE") << 16;
 }
 
-void CEditorInputsReplay::EndRecordingOrPlayback() const { m_Port->InputsReplay_Stop(); }
+void CEditorInputsReplay::EndRecordingOrPlayback()
+{
+    m_Port->InputsReplay_Stop();
+    m_Video = nullptr;
+    Mode = EInputsReplayMode::Off; // otherwise another video would begin after the next test drive
+}
+
+void CEditorInputsReplay::ShowInFixedSize(CHmsViewport* viewport)
+{
+    if (!viewport || Mode == EInputsReplayMode::Off) return;
+    constexpr SHmsNat2 kSize = { 1280, 928 };
+    m_Viewport = viewport;
+    viewport->ScreenShotForceRes = true;
+    viewport->ScreenShotWidth = kSize.x, viewport->ScreenShotHeight = kSize.y;
+    if (Mode == EInputsReplayMode::Playback && dynamic_cast<CVideoOutput*>(viewport))
+        m_Video = std::make_shared<CVideoFile>(viewport, "Editor", kSize, 60, false);
+}
+
+void CEditorInputsReplay::EndFixedSize()
+{
+    m_Video = nullptr;
+    if (m_Viewport) m_Viewport->ScreenShotForceRes = false;
+    m_Viewport = nullptr;
+}
+
+void CEditorInputsReplay::AddFrameToVideo(bool hasInterfaceFocus)
+{
+    constexpr u32 kFramesPerPicture = 3;
+    CVideoOutput* const output = m_Video ? m_Video->Get() : nullptr;
+    if (output && ++m_FrameCount % kFramesPerPicture == 0 && !hasInterfaceFocus) output->AddNextDrawnFrame();
+}

@@ -2,6 +2,7 @@
 
 #include "core/nod_link.h"
 
+class CVideoFile;
 class SInputActionMap;
 
 enum class EInputsReplayMode : u32 { Off, Record, Playback };
@@ -22,9 +23,18 @@ public:
     // While a recording plays, the editor cannot be left.
     bool IsPlaying() const;
     bool IsLastUserKeyEscape() const; // recorded keys do not count, only those that the user presses
-    void EndRecordingOrPlayback() const;
+    void EndRecordingOrPlayback();
+
+    // While inputs are recorded or played back, the picture has a fixed size, because recorded places of the mouse only
+    // fit a picture of the same shape. A playback also becomes a video if the renderer can write videos.
+    void ShowInFixedSize(CHmsViewport* viewport);
+    void EndFixedSize();
+    void AddFrameToVideo(bool hasInterfaceFocus); // called in each frame; the video only gets some of them
 
 private:
     CMwNodLink<CInputPort> m_Port;
-    u32 m_InputTime = 0; // what GetInputTime gave in the former frame, in ms
+    u32 m_InputTime = 0;                 // what GetInputTime gave in the former frame, in ms
+    CMwNodLink<CHmsViewport> m_Viewport; // the viewport whose size is fixed, or null
+    std::shared_ptr<CVideoFile> m_Video;
+    u32 m_FrameCount = 0;
 };

@@ -4,9 +4,9 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/translated.h"
-#include "game/media_tracker/video_output.h"
 #include "game/menus/menu_answers.h"
 #include "game/menus/menu_frame.h"
+#include "hms/view/video_output.h"
 #include "hms/view/viewport.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "game/media_tracker/shot_look.h"
 
 #include "game/cameras/game_camera.h"
-#include "game/media_tracker/video_output.h"
+#include "hms/view/video_output.h"
 #include "hms/view/viewport.h"
 #include "scene/effects/fx_nod.h"
 #include "scene/effects/view/stereoscopy.h"

@@ -9,9 +9,9 @@
 #include "game/clips/clip_viewer.h"
 #include "game/media_tracker/picture_preview.h"
 #include "game/media_tracker/shot_look.h"
-#include "game/media_tracker/video_output.h"
 #include "game/menus/dialog_answers.h"
 #include "game/user_folders.h"
+#include "game/video_file.h"
 #include "hms/view/viewport.h"
 #include "plug/file/bitmap.h"
 #include "system/file_operations.h"
@@ -20,8 +20,6 @@
 #include <cmath>
 
 namespace {
-
-constexpr s32 kScreenShotsFolder = 28; // the number of the folder for screenshots among the user's folders
 
 CSystemFids* GetFolder() { return UserFolders().GetFolder(SSystemStdFolders::kOfUser, kScreenShotsFolder); }
 
@@ -85,36 +83,6 @@ private:
     u32 m_Rate = 0;
     bool m_IsHeard = false;
     float m_SoundVolume = 1, m_MusicVolume = 1;
-};
-
-// A video file that is being written.
-class CVideoFile {
-public:
-    CVideoFile(CHmsViewport* viewport, const CGameCtnMediaShootParams& params)
-        : m_Viewport(viewport), m_Output(dynamic_cast<CVideoOutput*>(viewport))
-    {
-        CSystemFids* const folder = GetFolder();
-        m_Name = folder ? folder->GetFullDirName() + folder->MakeNumberedFileName("Video", "avi") : CFastStringInt();
-        if (m_Name.empty() || !m_Output ||
-            !m_Output->StartVideo({ m_Name, { params.SizeX, params.SizeY }, params.GetFps(), params.IsAudioStream }))
-            m_Output = nullptr;
-        if (!m_Output)
-            Log("Error:\nCould not initialize the video codec.\n(Maybe this codec does not support the current "
-                "resolution?)");
-    }
-    CVideoFile(const CVideoFile&) = delete;
-    ~CVideoFile()
-    {
-        if (!m_Output || !m_Viewport) return;
-        m_Output->EndVideo();
-        Log("Video captured to\n\"" + ToUtf8(m_Name) + "\"");
-    }
-    CVideoOutput* Get() const { return m_Viewport ? m_Output : nullptr; } // null if the file cannot be written
-
-private:
-    const CMwNodLink<CHmsViewport> m_Viewport;
-    CVideoOutput* m_Output;
-    CFastStringInt m_Name;
 };
 
 CHmsViewport::ECapture GetPictureKind(const CGameCtnMediaShootParams& params)
@@ -197,7 +165,8 @@ CMwRoutineOf<EShotEnd> ShootRange(SMediaShot shot, SMediaShot::SRange range, CMw
             Log("You cannot run the video shooter in fullscreen mode.");
             co_return EShotEnd::Whole;
         }
-        file.emplace(context.Viewport.Get(), params);
+        file.emplace(context.Viewport.Get(), "Video", SHmsNat2{ params.SizeX, params.SizeY }, params.GetFps(),
+                     params.IsAudioStream);
         if (!file->Get()) co_return EShotEnd::Whole;
     }
     constexpr u32 kPicturesPerSecond = 24;

@@ -1,10 +1,12 @@
 #include "plug/character/skinned_player_model.h"
 
 #include "plug/character/char_vis_model.h"
+#include "plug/file/file_jpg.h"
 #include "plug/shading/effects/particle_models.h"
 #include "plug/skin/game_skin.h"
 #include "tests/installation.h"
 #include "tests/player_files.h"
+#include "tests/tiny_picture.h"
 
 #include <gtest/gtest.h>
 
@@ -149,6 +151,9 @@ TEST(TeamHues, ComeFromMipLevelsOfTheSameSize)
     turned->SwitchRowOrder();
     plain->SetPixels({ EPlugImgFormat::Bgra, 4, 8, 8 }, std::vector<u8>(256, 0xFF));
     const auto large = Image(kBlue, kBlue, 1024, 512, false);
+    const CMwNodRef<CPlugFileImg> jpeg = new CPlugFileJpg; // red above blue
+    CClassicBufferMemory file(TinyJpeg());
+    ASSERT_TRUE(jpeg->ReadFromBuffer(file));
     const float blue = 2.f / 3;
     const struct {
         const char* What;
@@ -165,6 +170,7 @@ TEST(TeamHues, ComeFromMipLevelsOfTheSameSize)
         { "larger mask", Image(kWhite, kWhite, 16, 16), Image(kRed), Image(kBlue), -1, -1 },
         { "other shape", Image(kWhite, kWhite, 4, 8), Image(kRed), Image(kBlue), -1, -1 },
         { "not in blocks", plain, Image(kRed), Image(kBlue), -1, -1 },
+        { "JPEG files, whose levels have to be made", Image(kBlack, kWhite, 4, 8), jpeg, jpeg, 5.f / 6, blue },
     };
     for (const auto& it : cases) {
         const SPlugTeamHues hues = ComputeTeamHues(*it.Mask, *it.Diffuse, *it.Energy);

@@ -2,6 +2,7 @@
 
 #include "core/gm/gm.h"
 #include "plug/file/block_compression.h"
+#include "plug/file/file_jpg.h"
 #include "plug/geometry/visuals/vertex_format.h"
 
 #include <optional>
@@ -55,7 +56,13 @@ std::optional<SLevels> ChooseLevels(const SPlugImgLayout& colors, const SPlugImg
 
 bool Decode(const CPlugFileImg& image, u32 level, CPlugFileImg& texels)
 {
-    if (!BytesPerBlockOrZero(image.Layout().Format) || !DecodeLevelToBgra(image, level, texels)) return false;
+    if (image.IsKindOf(ClassIdOf<CPlugFileJpg>)) {
+        if (!DecodeToBgra(image, texels)) return false;
+        texels.BuildMips(); // needed because a JPEG file only holds the largest level
+        texels.DropLargestMips(level);
+    } else if (!BytesPerBlockOrZero(image.Layout().Format) || !DecodeLevelToBgra(image, level, texels)) {
+        return false;
+    }
     if (texels.IsTopFirst) texels.SwitchRowOrder();
     return true;
 }

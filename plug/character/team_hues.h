@@ -9,7 +9,7 @@ struct SPlugTeamHues {
     float Team = kUnknown;   // hue of the diffuse texture, where the team mask is bright
 };
 
-// Computes the hues from the textures of a skin, which must be block-compressed. `teamMask` is bright where `diffuse`
-// shows the team, and as large as one of the mip levels of `diffuse`. `energy` is as large as `diffuse`. Other textures
-// give unknown hues.
+// Computes the hues from the textures of a skin, which must be block-compressed or JPEG files. `teamMask` is bright
+// where `diffuse` shows the team, and as large as one of the mip levels of `diffuse`. `energy` is as large as
+// `diffuse`. Other textures give unknown hues.
 SPlugTeamHues ComputeTeamHues(const CPlugFileImg& teamMask, const CPlugFileImg& diffuse, const CPlugFileImg& energy);

@@ -35,6 +35,7 @@ class CGameCtnAnchoredObject : public CMwNod {
     // The name and the number of an anchor: "Pole" and 2 if the anchor's tree is named "Anchor_Pole_2/...". Trees whose
     // names do not begin with "Anchor_" are no anchors.
     struct SAnchor {
+        static constexpr u32 kAnyIndex = 0xFFFFFFFF; // only for searches
         CMwId Name;
         u32 Index = 0;
         bool operator==(const SAnchor&) const = default;

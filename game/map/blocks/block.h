@@ -32,6 +32,7 @@ class CGameCtnBlock : public CMwNod {
     // The block's model, which may be missing.
     void SetBlockModel(CGameCtnBlockInfo* model);
     CGameCtnBlockInfoVariant* GetVariant() const;
+    CGameCtnBlockInfoMobil* GetMobilEntry() const; // the look that the block has; null if its variant lacks it
     bool IsKind(EBlockKind kind) const { return BlockInfo && BlockInfo->GetKind() == kind; }
     bool IsFreeClip() const { return IsKind(EBlockKind::FreeClip); }
     bool IsClip() const { return IsKind(EBlockKind::Clip) || IsFreeClip(); }
@@ -130,7 +131,6 @@ private:
     template <class T> void ReadOldPlace(CClassicArchive& archive);
     void SetOldFlags(u32 flags);
     void ArchiveAuthorAndSkin(CClassicArchive& archive);
-    CGameCtnBlockInfoMobil* GetMobilEntry() const;
     bool CanHaveAnchor() const { return BlockInfo && BlockInfo->WaypointSpecialProperty; }
     EGameCollection GetCollection() const { return GetCollectionIndex(Identifier.Collection); }
     u32 GetMobilIndex() const { return Flags.MobilIndex; }

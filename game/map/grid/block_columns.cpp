@@ -59,10 +59,11 @@ bool CBlockColumns::HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) c
            });
 }
 
-bool CBlockColumns::IsSharedWith(const GmNat3& cell, const CGameCtnBlockInfo& model) const
+bool CBlockColumns::IsShared(const GmNat3& cell, const CGameCtnBlockInfo* model) const
 {
     return IsInSize(cell) && std::ranges::any_of(GetColumn(cell.x, cell.z).CoveredUnits, [&](const auto& it) {
-               return it.first == cell.y && GetLive(it.second) && it.second->Block->BlockInfo.Get() == &model;
+               return it.first == cell.y && GetLive(it.second) &&
+                      (!model || it.second->Block->BlockInfo.Get() == model);
            });
 }
 

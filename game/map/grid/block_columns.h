@@ -24,8 +24,9 @@ public:
     void ClearGridEntry(const GmNat3& cell, const CGameCtnBlockUnit& unit);
     // Returns whether `unit` is in the cell, even if GetUnit returns another unit there.
     bool HasUnit(const GmNat3& cell, const CGameCtnBlockUnit& unit) const;
-    // Returns whether a block of `model` shares the cell with the unit that GetUnit returns.
-    bool IsSharedWith(const GmNat3& cell, const CGameCtnBlockInfo& model) const;
+    // Returns whether a block of `model`, or any block if that is null, shares the cell with the unit that GetUnit
+    // returns.
+    bool IsShared(const GmNat3& cell, const CGameCtnBlockInfo* model) const;
 
     // The block that is the ground of a column, wherever it stands there.
     CGameCtnBlock* GetTerrainBlock(u32 x, u32 z) const;

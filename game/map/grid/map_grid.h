@@ -67,10 +67,10 @@ public:
     CGameCtnBlockUnitInfo* GetBlockUnitInfoAt(const GmNat3& cell) const;
     // if several blocks share the cell, returns the one that was placed last
     CGameCtnBlock* GetBlockAt(const GmNat3& cell) const;
-    // returns whether a block of `model` shares the cell with the one that was placed last
-    bool IsSharedWith(const GmNat3& cell, const CGameCtnBlockInfo& model) const
+    // returns whether a block of `model`, or any block, shares the cell with the one that was placed last
+    bool IsShared(const GmNat3& cell, const CGameCtnBlockInfo* model = nullptr) const
     {
-        return m_Columns.IsSharedWith(cell, model);
+        return m_Columns.IsShared(cell, model);
     }
     bool HasBlock(const CGameCtnBlock& block) const;
     CGameCtnBlockUnit* GetBlockUnitAbove(const GmNat3& cell) const;
@@ -173,6 +173,7 @@ public:
     // Items stand free or on an anchor of a block. If the block has no anchor of that name, the anchor is in the middle
     // of its first cell.
     CMwNodRef<CGameCtnAnchorPoint> CreateAnchorPoint(CGameCtnBlock& block, CMwId treeId) const;
+    static bool HasAnchor(const CGameCtnBlock& block, CMwId treeId);
     // Returns the first anchor in the block's Mobil that fits the name and the index of `wanted`, or null if there is
     // none.
     static CMwNodRef<CGameCtnAnchorPoint> CreateAnchorPointFromVisual(CGameCtnBlock& block,

@@ -14,13 +14,13 @@ using SAnchor = CGameCtnAnchoredObject::SAnchor;
 // Returns the first node with the wanted anchor. An unassigned name stands for any name, kAnyIndex for any index.
 static CPlugTree* FindAnchorNode(CPlugTree* tree, const SAnchor& wanted)
 {
-    constexpr u32 kAnyIndex = 0xFFFFFFFF;
     if (!tree) return nullptr;
     const std::vector<CPlugTree*> nodes = tree->GetHierarchy();
     const auto found = std::ranges::find_if(nodes, [&](CPlugTree* node) {
         const auto anchor = CGameCtnAnchoredObject::ParseAnchorTreeId(node->GetId());
         return anchor && (!wanted.Name.IsAssigned() || anchor->Name == wanted.Name) &&
-               (wanted.Index == kAnyIndex || anchor->Index == kAnyIndex || anchor->Index == wanted.Index);
+               (wanted.Index == SAnchor::kAnyIndex || anchor->Index == SAnchor::kAnyIndex ||
+                anchor->Index == wanted.Index);
     });
     return found == nodes.end() ? nullptr : *found;
 }
@@ -34,13 +34,18 @@ static CMwNodRef<CGameCtnAnchorPoint> MakeAnchorPoint(CGameCtnBlock& block, CMwI
     return anchor;
 }
 
+static const CPlugTree* FindAnchorNode(const CGameCtnBlock& block, CMwId treeId)
+{
+    const CGameCtnBlockInfoMobil* const look = block.GetMobilEntry();
+    const auto wanted = CGameCtnAnchoredObject::ParseAnchorTreeId(treeId);
+    return look && look->Mobil && wanted ? FindAnchorNode(look->Mobil->GetTree(), *wanted) : nullptr;
+}
+
+bool CMapGrid::HasAnchor(const CGameCtnBlock& block, CMwId treeId) { return FindAnchorNode(block, treeId); }
+
 CMwNodRef<CGameCtnAnchorPoint> CMapGrid::CreateAnchorPoint(CGameCtnBlock& block, CMwId treeId) const
 {
-    const CGameCtnBlockInfoVariant* const variant = block.GetVariant();
-    const CSceneMobil* const mobil =
-        variant ? variant->GetMobil(block.Flags.MobilIndex, block.Flags.MobilVariantIndex) : nullptr;
-    const auto wanted = CGameCtnAnchoredObject::ParseAnchorTreeId(treeId);
-    const CPlugTree* const node = mobil && wanted ? FindAnchorNode(mobil->GetTree(), *wanted) : nullptr;
+    const CPlugTree* const node = FindAnchorNode(block, treeId);
     const GmVec3 middle{ m_CellGeometry.SquareSize / 2, 0, m_CellGeometry.SquareSize / 2 };
     return MakeAnchorPoint(block, treeId, node ? node->GetLocationToAncestor() : GmIso4{ {}, middle });
 }

@@ -6,6 +6,7 @@
 #include "game/map_editor/cursor/picking.h"
 #include "game/map_editor/cursor/targets.h"
 #include "game/map_editor/parts.h"
+#include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/placement.h"
 #include "plug/geometry/tree.h"
 #include "scene/objects/mobil.h"
@@ -63,7 +64,7 @@ public:
         if (mode == EPlaceMode::Item && m_Model) {
             ChoosePivot();
             const CGameCtnAnchoredObject* const other = GetItemUnderMouse(m_Editor);
-            if (!SnapToCubes(other) && !(other && SnapToPivots(*other))) SnapToGrid();
+            if (!SnapToAnchor() && !SnapToCubes(other) && !(other && SnapToPivots(*other))) SnapToGrid();
         }
         m_Cursor.LocationOverride = m_Location;
         m_Cursor.UsesLocationOverride = true;
@@ -76,6 +77,7 @@ private:
     void ChoosePivot() const;
     // returns the way from the middle of the item's cube to its pivot, for the item as it is turned now
     GmVec3 GetPivotFromMiddle() const;
+    bool SnapToAnchor();
     bool SnapToCubes(const CGameCtnAnchoredObject* other);
     bool SnapToPivots(const CGameCtnAnchoredObject& other);
     void SnapToGrid();
@@ -154,6 +156,19 @@ GmVec3 CItemMove::GetPivotFromMiddle() const
     return (pivot - m_Model->CubeCenter).MultMat3(m_Location);
 }
 
+// Moves an item that can only stand on an anchor to that of the block at the cursor. Returns false for other items, and
+// if the block has no anchor.
+bool CItemMove::SnapToAnchor()
+{
+    const CMapGrid& grid = GetGrid(m_Editor.Map);
+    if (m_Model->Flags.IsFreelyAnchorable) return false;
+    const CMwNodRef<CGameCtnAnchorPoint> anchor = FindItemAnchor(grid, *m_Model, m_Place.Coord);
+    if (!anchor) return false;
+    const GmIso4 block = anchor->Block->GetLocation(grid.GetCellGeometry());
+    m_Location.Transl = GmVec3(anchor->LocationInBlock.Transl).MultIso4(block);
+    return true;
+}
+
 // Items have cubes that stick to each other: see SnapToCube. Moves the item beside `other`, which is under the mouse.
 // If `other` is null, or if its cube does not fit, moves the item to the nearest place beside any other item. Returns
 // false if no place is near enough.
@@ -225,7 +240,9 @@ void UpdateItemCursor(CGameCtnEditorCommon& editor, SItemMove move)
 bool CanPlaceItem(const CGameCtnEditorCommon& editor, const GmNat3& cell)
 {
     const CGameCtnVehicleSpawnCursor* const items = editor.VehicleSpawnCursor.Get();
-    return items && editor.CurrentObjectInfo && editor.CurrentObjectInfo->Flags.IsFreelyAnchorable &&
-           GetGrid(editor.Map).IsWorldPosInMap(items->GetLocation().Transl) &&
-           (GetItemUnderMouse(editor) || GetGrid(editor.Map).GetBlockUnitAt(cell));
+    const CGameCtnObjectInfo* const model = editor.CurrentObjectInfo.Get();
+    if (!items || !model || !GetGrid(editor.Map).IsWorldPosInMap(items->GetLocation().Transl)) return false;
+    const bool isOnItem = GetItemUnderMouse(editor);
+    return model->Flags.IsFreelyAnchorable ? isOnItem || GetGrid(editor.Map).GetBlockUnitAt(cell)
+                                           : !isOnItem && FindItemAnchor(GetGrid(editor.Map), *model, cell);
 }

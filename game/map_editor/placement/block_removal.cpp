@@ -197,7 +197,8 @@ static void RemovePillarColumn(CEditedMap& map, CGameCtnBlockUnit& supportedUnit
         CGameCtnBlock* const pillar = unit ? unit->Block : nullptr;
         if (!pillar || pillar->BlockInfo != supportedUnit.BlockUnitModel->PillarBlockInfo) continue;
         // From here down, the pillar also holds up another block, unless that has pillars of its own in these cells.
-        if (FindSupportedUnit(grid, *unit) && !grid.IsSharedWith({ bottom.x, y, bottom.z }, *pillar->BlockInfo)) return;
+        if (FindSupportedUnit(grid, *unit) && !grid.IsShared({ bottom.x, y, bottom.z }, pillar->BlockInfo.Get()))
+            return;
         // A pillar that came with the map stays, because it supports another block. But if `block` came with the map,
         // too, the pillar belongs to `block`, and goes.
         if (IsBlockFixed(map, block) || !IsBlockFixed(map, *pillar))

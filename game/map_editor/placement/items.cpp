@@ -46,6 +46,30 @@ static void LinkToNeighbours(const CGameCtnChallenge& map, CGameCtnAnchoredObjec
             CGameCtnAnchoredObject::Link(item, *other);
 }
 
+CMwNodRef<CGameCtnAnchorPoint> FindItemAnchor(const CMapGrid& grid, const CGameCtnObjectInfo& model, const GmNat3& cell,
+                                              CMwId treeId)
+{
+    CGameCtnBlock* const block = grid.GetBlockAt(cell);
+    if (!block) return nullptr;
+    if (model.Flags.IsFreelyAnchorable) return grid.CreateAnchorPoint(*block, {});
+    if (treeId.IsAssigned()) return grid.CreateAnchorPoint(*block, treeId);
+    return CMapGrid::CreateAnchorPointFromVisual(*block, { {}, CGameCtnAnchoredObject::SAnchor::kAnyIndex });
+}
+
+static bool IsFreelyAnchorable(const CGameCtnAnchoredObject& item)
+{
+    return item.ObjectInfo && item.ObjectInfo->Flags.IsFreelyAnchorable;
+}
+
+// Returns whether the item has to stand exactly on its anchor. Returns false for items that can stand anywhere, and if
+// the block lacks the anchor, as it may in another look. Also returns false if several blocks share the cell: the item
+// may stand on one of the others.
+static bool IsBoundToAnchor(const CMapGrid& grid, const CGameCtnAnchoredObject& item, const CGameCtnBlock& block)
+{
+    return item.ObjectInfo && !IsFreelyAnchorable(item) && !grid.IsShared(item.BlockUnitCoord) &&
+           CMapGrid::HasAnchor(block, item.AnchorTreeId);
+}
+
 CGameCtnAnchoredObject* PlaceAnchoredObject(CEditedMap& map, CGameCtnObjectInfo& model, const SItemPlacement& place,
                                             CGameCtnAnchoredObject* linked, bool linksToNeighbours)
 {
@@ -58,16 +82,18 @@ CGameCtnAnchoredObject* PlaceAnchoredObject(CEditedMap& map, CGameCtnObjectInfo&
                              .PivotIndex = place.PivotIndex };
     CMwNodRef<CGameCtnAnchorPoint> anchor;
     if (place.BlockCoord != CGameCtnAnchoredObject::kNoCell) {
-        CGameCtnBlock* const block = grid.GetBlockAt(place.BlockCoord);
-        // Only models with IsFreelyAnchorable can stand anywhere on a block.
-        if (!block || !model.Flags.IsFreelyAnchorable) return nullptr;
-        anchor = grid.CreateAnchorPoint(*block, {});
+        anchor = FindItemAnchor(grid, model, place.BlockCoord, place.AnchorTreeId);
+        if (!anchor) return nullptr;
+        // A block in the air can look like one on the ground, and show an anchor that its own variant lacks. Loading
+        // the map would not find this anchor, so the item must not depend on it.
+        anchor = grid.CreateAnchorPoint(*anchor->Block, anchor->TreeId);
         at.Anchor = anchor.Get();
     }
     CGameCtnAnchoredObject* const item = grid.CreateItem(model, at);
     if (!item) return nullptr;
     ++map.Changes.Others;
-    item->RelativeOrAbsolutePosition += place.Position - item->GetPosition();
+    if (!anchor || !IsBoundToAnchor(grid, *item, *anchor->Block))
+        item->RelativeOrAbsolutePosition += place.Position - item->GetPosition();
     if (linked) CGameCtnAnchoredObject::Link(*item, *linked);
     if (linksToNeighbours) LinkToNeighbours(*map.Challenge, *item, linked);
     if (CMapStage* const stage = GetStage(map)) stage->AddAnchoredObjectMobil(*item);
@@ -186,14 +212,35 @@ u32 RemoveAllItems(CEditedMap& map)
 void ReattachItemsToBlocks(const CEditedMap& map)
 {
     const CMapGrid& grid = GetGrid(map);
+    // The anchors found so far, by the look of the block and the name of the anchor. Finding one takes long, and many
+    // items can stand on equal blocks.
+    std::map<std::pair<const CGameCtnBlockInfoMobil*, u32>, CMwNodRef<CGameCtnAnchorPoint>> anchors;
     for (const auto& item : map.Challenge->AnchoredObjects) {
         CGameCtnBlock* const block = grid.GetBlockAt(item->BlockUnitCoord);
-        const GmIso4 place = block ? block->GetLocation(grid.GetCellGeometry()) : item->BlockLocation;
-        if (place == item->BlockLocation) continue;
+        if (!block) continue;
+        const GmIso4 place = block->GetLocation(grid.GetCellGeometry());
+        // Another block in the same place, or another look of the block, can have the anchor elsewhere.
+        if (place == item->BlockLocation && !item->AnchorTreeId.IsAssigned()) continue;
         const GmVec3 position = item->GetPosition();
-        const CMwNodRef<CGameCtnAnchorPoint> anchor = grid.CreateAnchorPoint(*block, item->AnchorTreeId);
-        item->BlockLocation = place;
-        item->LocationInBlock.SetMult(anchor->LocationInBlock, { place, {} });
-        item->RelativeOrAbsolutePosition += position - item->GetPosition();
+        const auto tie = [&] {
+            auto& anchor = anchors[{ block->GetMobilEntry(), item->AnchorTreeId.Value }];
+            if (!anchor) anchor = grid.CreateAnchorPoint(*block, item->AnchorTreeId);
+            item->BlockLocation = place;
+            item->LocationInBlock.SetMult(anchor->LocationInBlock, { place, {} });
+        };
+        tie();
+        if (item->GetPosition() == position) continue;
+        if (!IsBoundToAnchor(grid, *item, *block)) {
+            // An item that can stand anywhere lets go of its anchor. From the middle of the cell, its position can be
+            // stored without rounding.
+            if (IsFreelyAnchorable(*item)) item->AnchorTreeId = {}, tie();
+            item->RelativeOrAbsolutePosition = position - place.Transl - item->LocationInBlock.Transl;
+            continue;
+        }
+        item->RelativeOrAbsolutePosition = {};
+        if (CMapStage* const stage = GetStage(map)) {
+            stage->RemoveAnchoredObjectMobil(*item);
+            stage->AddAnchoredObjectMobil(*item);
+        }
     }
 }

@@ -10,13 +10,21 @@ class CMapGrid;
 
 struct SItemPlacement {
     GmNat3 BlockCoord = CGameCtnAnchoredObject::kNoCell; // the cell of the block that holds the item, or kNoCell
+    CMwId AnchorTreeId = {};                             // the block's anchor, for FindItemAnchor
     GmVec3 Position; // in the coordinates of the world, even if a block holds the item
     float Yaw = 0, Pitch = 0, Roll = 0;
     u32 PivotIndex = 0;
 };
 
-// Places an item. Returns null if it cannot stand there. With `linksToNeighbours`, it is linked to the items whose
-// boxes touch and fit its own.
+// Returns the place on the block in `cell` where the block can hold an item of `model`, or null if there is none.
+// Models with IsFreelyAnchorable can stand anywhere on a block. All others need an anchor: `treeId` or, if that is
+// unassigned, the first one that the block has.
+CMwNodRef<CGameCtnAnchorPoint> FindItemAnchor(const CMapGrid& grid, const CGameCtnObjectInfo& model, const GmNat3& cell,
+                                              CMwId treeId = {});
+
+// Places an item. Returns null if it cannot stand there. An item that needs an anchor stands exactly on it. If the
+// block lacks this anchor, because it has another look than the one that was copied, the item stands at the given
+// position. With `linksToNeighbours`, the item is linked to those whose boxes touch and fit its own.
 CGameCtnAnchoredObject* PlaceAnchoredObject(CEditedMap& map, CGameCtnObjectInfo& model, const SItemPlacement& place,
                                             CGameCtnAnchoredObject* linked = nullptr, bool linksToNeighbours = false);
 
@@ -48,5 +56,6 @@ private:
     const CBodySpots m_Former;
 };
 // Ties the items that hang on blocks to the blocks that stand in the same cells now, because blocks may have been
-// replaced. The items themselves do not move.
+// replaced. Items do not move, except for those that need an anchor: they go with it if the new block has it, too, and
+// shares its cell with no other block.
 void ReattachItemsToBlocks(const CEditedMap& map);

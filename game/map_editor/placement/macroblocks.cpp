@@ -210,7 +210,8 @@ u32 CMacroblockPlacer::PlaceItems() const
     std::vector<CMwNodRef<CGameCtnAnchoredObject>> placed;
     u32 count = 0;
     for (const CGameCtnMacroBlockInfo::SItem& item : m_Macroblock.Items) {
-        SItemPlacement place{ .Position = GmVec3(item.Position).MultIso4(m_Place),
+        SItemPlacement place{ .AnchorTreeId = item.AnchorTreeId,
+                              .Position = GmVec3(item.Position).MultIso4(m_Place),
                               .Yaw = WrapRealToRange(DirectionToAngle(m_Dir) + item.Yaw, -kPi, kPi),
                               .Pitch = item.Pitch,
                               .Roll = item.Roll,

@@ -131,7 +131,8 @@ void FixTransitions(CEditedMap& map)
             Log("[Map] The blocks around " + std::to_string(cell->x) + ", " + std::to_string(cell->y) + ", " +
                 std::to_string(cell->z) + " do not fit each other");
     }
-    if (map.ReplaceState == CEditedMap::EReplaceQueue::Idle) map.MustFit.clear();
+    if (map.ReplaceState != CEditedMap::EReplaceQueue::Idle) return; // the map is complete after ReplayReplaceQueue
+    map.MustFit.clear();
     if (!visits.empty()) ReattachItemsToBlocks(map);
 }
 
@@ -180,6 +181,7 @@ static void ReplayReplaceQueue(CEditedMap& map)
     }
     map.ReplaceState = Idle;
     if (map.DirtyCells.IsEmpty()) map.MustFit.clear();
+    ReattachItemsToBlocks(map);
 }
 
 CReplacedBlocksRestorer::CReplacedBlocksRestorer(CEditedMap& map, bool skipsFirst)

@@ -217,7 +217,7 @@ bool IsSameItem(const CGameCtnAnchoredObject& a, const CGameCtnAnchoredObject& b
     const auto isNear = [](float x, float y) { return std::abs(x - y) <= kTolerance * std::abs(y); };
     const GmVec3 &from = a.RelativeOrAbsolutePosition, &to = b.RelativeOrAbsolutePosition;
     return a.Identifier.Id == b.Identifier.Id && a.Identifier.Collection == b.Identifier.Collection &&
-           a.BlockUnitCoord == b.BlockUnitCoord && a.PivotIndex == b.PivotIndex &&
+           a.BlockUnitCoord == b.BlockUnitCoord && a.AnchorTreeId == b.AnchorTreeId && a.PivotIndex == b.PivotIndex &&
            std::abs(a.Yaw - b.Yaw) < kTolerance && std::abs(a.Pitch - b.Pitch) < kTolerance &&
            std::abs(a.Roll - b.Roll) < kTolerance && isNear(from.x, to.x) && isNear(from.y, to.y) &&
            isNear(from.z, to.z);
@@ -269,6 +269,9 @@ bool RestoreItems(CEditedMap& map, const CGameCtnChallenge& state)
         auto& waypoint = same->second->WaypointSpecialProperty;
         isOtherCourse |= !IsSameNod(waypoint.Get(), item->WaypointSpecialProperty.Get());
         waypoint = item->WaypointSpecialProperty;
+        // Both items are at the same place except for rounding. Copying the exact numbers keeps items from drifting
+        // when the user often goes back and forth.
+        same->second->RelativeOrAbsolutePosition = item->RelativeOrAbsolutePosition;
         surplus.erase(same);
     }
     isOtherCourse |= !surplus.empty() || !missing.empty();

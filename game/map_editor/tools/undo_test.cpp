@@ -296,6 +296,20 @@ TEST_F(MapUndo, EqualItemsInOnePlaceKeepTheirOwnLinks)
     EXPECT_EQ(hanging->GetLinkedObjects().size(), 1u);
 }
 
+TEST_F(MapUndo, EachItemComesBackOnItsOwnAnchor)
+{
+    ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }));
+    const auto flag = AddItem("Flag", {});
+    for (const char* const anchor : { "Anchor_Pole_1", "Anchor_Pole_2" })
+        PlaceAnchoredObject(Edit->Map, *flag, { .BlockCoord = { 4, 2, 4 } })->AnchorTreeId = CMwId(anchor);
+    Edit->AutoSave();
+    ASSERT_TRUE(RemoveAnchoredObject(Edit->Map, Map->AnchoredObjects[0].Get(), false));
+    Edit->AutoSave();
+    Edit->UndoRedo(true);
+    ASSERT_EQ(Map->AnchoredObjects.size(), 2u);
+    EXPECT_NE(Map->AnchoredObjects[0]->AnchorTreeId, Map->AnchoredObjects[1]->AnchorTreeId);
+}
+
 // Neither undo nor redo of a new skin changes the course.
 TEST_F(MapUndo, UndoOfASkinKeepsTheMapValidated)
 {

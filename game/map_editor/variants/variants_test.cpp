@@ -523,6 +523,134 @@ TEST_F(MapBuilding, ItemsOnOthersAreLinkedToThem)
     App->Viewport = nullptr;
 }
 
+static CMwNodRef<CSceneMobil> MakeLookWithPole(const GmVec3& top)
+{
+    const CMwNodRef<CPlugTree> pole = new CPlugTree;
+    pole->Name = CMwId("Anchor_Pole_1");
+    pole->SetLocation({ {}, top });
+    const CMwNodRef<CSceneMobil> look = NewMobil();
+    look->GetTree()->AddChild(pole.Get());
+    return look;
+}
+
+// A flag that needs a pole stands on that of its house, wherever the house stands. If the house gets a look without a
+// pole, the flag stays where it is, and it goes to the pole of the next look.
+TEST_F(MapBuilding, FlagsStandOnThePolesOfHouses)
+{
+    CGameCtnBlockInfoVariant& onGround = *Environment.House->VariantBaseGround;
+    onGround.SetMobil(0, 0, MakeLookWithPole({ 3, 6, 9 }).Get());
+    onGround.AddMobil(0, MakeLookWithPole({ 12, 8, 5 }).Get());
+    Environment.House->VariantBaseAir->ResetMobilSlots(1); // houses in the air look like those on the ground
+    const auto flag = AddItem("Flag", {});
+    flag->Flags.IsFreelyAnchorable = false;
+    flag->VisModelStatic = SStagedEnvironment::MakeSolid(6).Get();
+    SGameStage shown;
+    CGameCtnEditorCommon& editor = GetEditor();
+    const CMwNodLink<CGameScene> former = editor.GameScene;
+    editor.GameScene = shown.Game.Get();
+    shown.Game->Stage = std::make_shared<CMapStage>(*shown.Game, *Map);
+    const auto expectFlagsOnPoles = [&](size_t count) {
+        shown.Game->Stage->UpdateChallengeBlockMobils(); // as in each frame
+        EXPECT_EQ(Map->AnchoredObjects.size(), count);
+        for (const auto& item : Map->AnchoredObjects) {
+            const CSceneMobil& house = *Grid().GetBlockAt(item->BlockUnitCoord)->Mobil;
+            GmVec3 pole = house.GetTree()->GetChilds().back()->Location.Transl;
+            pole.MultIso4(house.GetLocation());
+            EXPECT_LT(Length(item->GetPosition() - pole), 1e-3f) << item->BlockUnitCoord.x;
+            EXPECT_LT(Length(shown.Game->Stage->GetItemMobil(*item)->GetLocation().Transl - pole), 1e-3f);
+        }
+        const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
+        loaded->InitChallenge({}, false);
+        for (u32 i = 0; i < count; ++i)
+            EXPECT_EQ(loaded->AnchoredObjects.at(i)->GetPosition(), Map->AnchoredObjects[i]->GetPosition());
+    };
+
+    ASSERT_TRUE(Place(*Environment.House, { 4, 2, 4 }) && Place(*Environment.House, { 8, 2, 4 }, kEast));
+    ASSERT_TRUE(Place(*Environment.Tower, { 12, 2, 4 }) && Place(*Environment.House, { 16, 6, 4 }));
+    expectFlagsOnPoles(0);
+    editor.SetPlaceMode(EPlaceMode::Item);
+    editor.SelectObjectModel(flag.Get());
+    for (const GmNat3& cell : { GmNat3{ 4, 2, 4 }, { 8, 2, 4 }, { 12, 2, 4 }, { 16, 6, 4 } })
+        Point(cell), Click(cell); // the tower has no pole
+    expectFlagsOnPoles(3);
+    Point({ 4, 2, 4 });
+    EXPECT_EQ(editor.VehicleSpawnCursor->GetLocation().Transl, Map->AnchoredObjects[0]->GetPosition());
+
+    editor.SetPlaceMode(EPlaceMode::CopyPaste);
+    SelectOrDeselectBoxByEditMode(editor, { 4, 2, 4 }, { 8, 2, 4 });
+    CopySelection(editor);
+    Press(EMapAction::CursorTurnCW);
+    Click({ 4, 2, 10 });
+    expectFlagsOnPoles(5);
+    editor.SetPlaceMode(EPlaceMode::Block);
+    editor.SelectBlockModel(Environment.House.Get());
+    onGround.AddMobil(0, NewMobil().Get()); // a look without a pole
+    const CGameCtnAnchoredObject& first = *Map->AnchoredObjects[0];
+    for (u32 i = 0; i < 3; ++i) {
+        const GmVec3 position = first.GetPosition();
+        Click({ 4, 2, 4 }); // the house gets its next look
+        if (Grid().GetBlockAt({ 4, 2, 4 })->Flags.MobilVariantIndex < 2)
+            expectFlagsOnPoles(5);
+        else
+            EXPECT_EQ(first.GetPosition(), position);
+    }
+
+    const auto shed = AddModel<CGameCtnBlockInfoClassic>("Shed");
+    shed->VariantBaseGround->SetMobil(0, 0, MakeLookWithPole({ 5, 5, 5 }).Get());
+    editor.SelectBlockModel(shed.Get());
+    editor.Map.HackMixMapping = true;
+    const GmVec3 onHouse = Map->AnchoredObjects[1]->GetPosition();
+    Click({ 8, 2, 4 }); // the shed shares the cell with the house, and the flag stays on the house
+    EXPECT_EQ(Grid().GetBlockAt({ 8, 2, 4 })->BlockInfo.Get(), shed.Nod());
+    EXPECT_TRUE(Map->AnchoredObjects[1]->GetPosition().IsNearlyEqual(onHouse));
+    editor.UndoRedo(true);
+    expectFlagsOnPoles(5);
+    shown.Game->Stage = nullptr;
+    editor.GameScene = former;
+}
+
+// In old maps, items that can stand anywhere may hang on a pole, at some distance from it. They stay exactly where they
+// stand, also if the house gets another look.
+TEST_F(MapBuilding, LampsOfOldMapsStayWhereTheyStand)
+{
+    CGameCtnBlockInfoVariant& house = *Environment.House->VariantBaseGround;
+    house.SetMobil(0, 0, MakeLookWithPole({ 3.1f, 6.3f, 9.7f }).Get());
+    house.AddMobil(0, MakeLookWithPole({ 12.37f, 8.11f, 5.53f }).Get());
+    const auto lamp = AddItem("Lamp", {});
+    const CMwNodRef<CGameCtnChallenge> old = Environment.NewMap();
+    SMapEnvironment::AddBlock(*old, CMwId("House"), { 4, 2, 4 });
+    for (u32 i = 0; i < 20; ++i) {
+        CGameCtnAnchoredObject& item = *old->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject);
+        item.Identifier = lamp->Ident;
+        item.BlockUnitCoord = { 4, 2, 4 };
+        item.AnchorTreeId = CMwId("Anchor_Pole_1");
+        item.RelativeOrAbsolutePosition = { 0.137f * float(i), -0.317f * float(i), 0.173f * float(i) };
+    }
+    Map = LoadFile<CGameCtnChallenge>(SaveFile(*old));
+    SetCurrentChallengeForEditor(*App, *Map);
+    Edit(new CGameCtnEditorFree);
+    const auto list = [](const CGameCtnChallenge& map) {
+        std::vector<GmVec3> positions;
+        for (const auto& item : map.AnchoredObjects) positions.push_back(item->GetPosition());
+        return positions;
+    };
+    const std::vector<GmVec3> positions = list(*Map);
+    GetEditor().SelectBlockModel(Environment.House.Get());
+    Press(EMapAction::CursorRight); // at the first key, the editor stores the unchanged map as an undo step
+    for (const GmNat3& cell : { GmNat3{ 9, 2, 9 }, { 4, 2, 4 }, { 4, 2, 4 }, { 4, 2, 4 } }) {
+        Click(cell); // builds a house, or gives it another look
+        EXPECT_EQ(list(*Map), positions);
+        const auto loaded = LoadFile<CGameCtnChallenge>(SaveFile(*Map));
+        loaded->InitChallenge({}, false);
+        EXPECT_EQ(list(*loaded), positions);
+    }
+    for (u32 i = 0; i < 4; ++i) {
+        GetEditor().UndoRedo(true);
+        EXPECT_TRUE(std::ranges::is_permutation(list(*Map), positions));
+    }
+    EXPECT_EQ(Count(*Environment.House), 1u);
+}
+
 TEST_F(MapBuilding, PuzzleStockCountsPlacedAndRemovedBlocks)
 {
     CGameCtnBlockInfo &house = *Environment.House, &road = *Environment.Road;

@@ -1,8 +1,11 @@
 #include "game/menus/scene/drova_sphere_scene.h"
 
+#include "game/current_game.h"
+#include "game/resources.h"
+#include "hms/mgr_vis_dyna.h"
 #include "input/keys.h"
 #include "input/port.h"
-#include "plug/geometry/solid.h"
+#include "plug/geometry/solid2_model.h"
 #include "scene/objects/mobil.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene3d.h"
@@ -169,6 +172,31 @@ TEST_F(CSphereScene, LightsPointWhereTheMoodSays)
         EXPECT_LT(Length(place.GetAxisZ() - each.Direction), 1e-4f) << each.Theta;
         EXPECT_TRUE(place.IsOrthonormal() && !place.IsMirroring());
     }
+}
+
+TEST_F(CSphereScene, BoxesAndCloudsHaveTheColoursOfTheStyle)
+{
+    const CMwNodRef<CGameResources> resources = new CGameResources;
+    resources->MenuDrovalink3d_Solid2ModelBoxFid.Nod = new CPlugSolid2Model;
+    CurrentGame().Resources = resources.Get();
+    const CMwNodRef<CGameDrovalink3dStyle> style = new CGameDrovalink3dStyle;
+    style->BoxStyles = { { CMwId("Cup"), CMwId("Box"), { 1, 0.5f, 0 } },
+                         { CMwId("Map"), CMwId("Box"), { 0, 0, 1 }, 0.25f } };
+    style->Mood = new CGameDrovalink3dMood;
+    style->Mood->CloudsRgbMin = { 0.5f, 0, 0 }, style->Mood->CloudsRgbMax = { 3, 2, 1 };
+
+    CMenuSceneGroup& group = AddGroup(CGameCoverFlowDesc::Linear, {});
+    CMenuBoxModels::Ensure(group.Style, *View.GetScene(), style);
+    View.SetItems(group, { { .BoxStyle = 1 }, { .BoxStyle = 0 } });
+    for (u32 now = 0; now < 30; now += 10) View.Update(now, 0.01f);
+    CHmsZone& zone = *View.GetScene()->GetDefaultZone();
+    std::vector<GmVec4> colours;
+    for (const SHmsDynaInstance& box : zone.GetMgrVisDyna().GetInstances())
+        for (const GmVec4& colour : box.VisCst->FindConstant(EGpuConstant::MaterialDiffuseRGBA))
+            colours.push_back(colour);
+    EXPECT_EQ(colours, (std::vector<GmVec4>{ { 0, 0, 1, 0.25f }, { 1, 0.5f, 0, 0.7f } }));
+    EXPECT_EQ(zone.LightingState.CloudsRgbMin, style->Mood->CloudsRgbMin);
+    EXPECT_EQ(zone.LightingState.CloudsRgbMax, style->Mood->CloudsRgbMax);
 }
 
 // Groups are added and removed at random. Nothing may refer to a group that was removed.

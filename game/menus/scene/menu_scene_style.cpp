@@ -44,7 +44,14 @@ s32 CMenuBoxModels::FindBoxStyle(CMwId name) const
 u32 CMenuBoxModels::AddBox(s32 boxStyle) const
 {
     const auto model = u32(boxStyle) < m_Models.size() ? m_Models[u32(boxStyle)] : nullptr;
-    return model && m_Scene ? m_Scene->GetDefaultZone()->GetMgrVisDyna().AddInstanceOfModel(*model, {}) : kNoPlace;
+    if (!model || !m_Scene) return kNoPlace;
+    CHmsMgrVisDyna& models = m_Scene->GetDefaultZone()->GetMgrVisDyna();
+    const u32 box = models.AddInstanceOfModel(*model, {});
+    const CGameDrovalink3dStyle::SBoxStyle& style = Style->BoxStyles[u32(boxStyle)];
+    if (SHmsDynaInstance* const instance = models.FindInstance(box))
+        instance->VisCst->GetOrAddConstant(EGpuConstant::MaterialDiffuseRGBA)[0] = { style.Color.x, style.Color.y,
+                                                                                     style.Color.z, style.Gloss };
+    return box;
 }
 
 GmMat3 GetLightOrientation(float theta, float phi)
@@ -87,5 +94,8 @@ void ApplyMood(const CGameDrovalink3dMood& mood, CScene3d& scene)
     SetDirLight(suns[1], mood.LDir1);
     SetLight(ball, mood.LBall_LinearRgb, mood.LBall_Intens);
     if (ball) ball->SetRadius(mood.LBall_Radius);
-    scene.GetDefaultZone()->FogDesc.Color = mood.FogColorSrgb;
+    CHmsZone& zone = *scene.GetDefaultZone();
+    zone.FogDesc.Color = mood.FogColorSrgb;
+    zone.LightingState.CloudsRgbMin = mood.CloudsRgbMin;
+    zone.LightingState.CloudsRgbMax = mood.CloudsRgbMax;
 }

@@ -26,6 +26,6 @@ private:
     std::vector<CMwNodRef<CPlugSolid2Model>> m_Models; // the model of each box; null if the box has none
 };
 
-// Sets the lights of a scene and the colour of its fog. The mood's clouds and sky are left out.
+// Sets the lights of a scene, and the colours of its fog and its clouds. The mood's sky is left out.
 void ApplyMood(const CGameDrovalink3dMood& mood, CScene3d& scene);
 GmMat3 GetLightOrientation(float theta, float phi); // angles in degrees; with theta 0, the light shines straight down
