@@ -46,12 +46,13 @@ void CNameLabels::UpdateLabels()
             name->Label->Text = ghost->Driver.Nickname;
             if (!name->Avatar) name->Avatar = g_PlayerServices.FindAvatar(ghost->Driver.AvatarName);
         }
-    for (const auto& [driver, color] : NamedPlayers) {
+    for (const auto& [driver, color, visibility] : NamedPlayers) {
         const CGamePlayerInfo* const user = driver ? driver->GetUser() : nullptr;
         SName* const name = user && driver->Mobil ? GetOrAddName(*driver, driver->Mobil->SceneMobil.Get()) : nullptr;
         if (!name) continue;
         name->Label->Text = user->Name;
         name->Label->Color = color;
+        name->Label->Visibility = visibility;
         name->Avatar = user->Avatar;
     }
     std::erase_if(m_Names, [this](const SName& name) {

@@ -17,6 +17,7 @@ public:
     struct SNamedPlayer {
         CMwNodLink<CGamePlayer> Player;
         GmColor Color; // behind the name
+        EHud3dVisibility Visibility;
     };
     std::vector<SNamedPlayer> NamedPlayers; // set by games in each frame
     static inline bool s_AreHidden = false; // the player's choice, which also holds for the next game or replay

@@ -45,6 +45,7 @@
 #include "scene/vehicles/vehicle.h"
 
 #include <algorithm>
+#include <array>
 
 // clang-format off
 MW_CLASS_TABLE(CGamePlaygroundInterface) = {
@@ -207,6 +208,18 @@ void CGamePlaygroundInterface::UpdateOtherSeatUIs()
     }
 }
 
+// Returns when the game mode wants the name of an ally or of an opponent to be shown.
+static EHud3dVisibility GetNameVisibility(const CGamePlaygroundUIConfig* ofMode, bool isAlly)
+{
+    using enum EHud3dVisibility;
+    // One for each ELabelsVisibility. `Never` shows names as usual, because it also comes from modes that set nothing.
+    // Modes that want no names set OverlayHideOpponentsInfo.
+    constexpr std::array kVisibilities{ OnScreen, OnScreen, Pinned, OnScreen, InSight, AimedAt };
+    if (!ofMode) return OnScreen;
+    const SGameUIValues& values = ofMode->GetValues();
+    return kVisibilities[u32(isAlly ? values.AlliesLabelsVisibility : values.EnemiesLabelsVisibility)];
+}
+
 // Names only the players at other machines, because those at this machine know where they are. The local player has
 // chosen the colours behind the names of allies and of opponents.
 void CGamePlaygroundInterface::UpdateNameLabels()
@@ -219,13 +232,13 @@ void CGamePlaygroundInterface::UpdateNameLabels()
     for (const auto& player : m_Playground->Players) {
         const CGamePlayerInfo* const user = player->GetUser();
         if (!user || user->PlayerType != CGameNetPlayerInfo::EPlayerType::Net) continue;
+        const bool isAlly = own && user->PlaygroundTeamRequested == own->PlaygroundTeamRequested;
         GmColor color{ 1, 1, 1 };
         if (profile) {
-            const bool isAlly = own && user->PlaygroundTeamRequested == own->PlaygroundTeamRequested;
             const auto& chosen = isAlly ? profile->GetGameSettings().Allies : profile->GetGameSettings().Opponents;
             if (chosen.IsCustom) color.SetRgbFromHsv({ chosen.Hue, 1, 1 });
         }
-        names.push_back({ player.Get(), color });
+        names.push_back({ player.Get(), color, GetNameVisibility(GetUIConfig(), isAlly) });
     }
 }
 

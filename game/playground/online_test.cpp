@@ -169,6 +169,15 @@ TEST_F(OnlinePlayground, NamesDifferBetweenAlliesAndOpponents)
     EXPECT_EQ(look(), green);
     SetTeam(session, Other->LocalPlayer->GetPlayerId(), 2);
     EXPECT_EQ(look(), red);
+
+    LetModeScriptRuleUI(Session, true);
+    drivers[1]->Car->SetLocation({ {}, { 55, 101, 45 } }); // beside the way that the camera looks
+    for (const auto& [visibility, expected] : { std::pair(ELabelsVisibility::WhenInMiddleOfScreen, GmVec4()),
+                                                { ELabelsVisibility::WhenVisible, red },
+                                                { ELabelsVisibility::Never, red } }) {
+        WriteMember(Session.UIConfigMgr->GetUIAll(), "EnemiesLabelsVisibility", visibility);
+        EXPECT_EQ(look(), expected) << u32(visibility);
+    }
 }
 
 TEST_F(OnlinePlayground, HostCanShowPicturesFromItsOwnMachine)
