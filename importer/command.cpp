@@ -102,7 +102,7 @@ void CCommandResult::TellOutcomes() const
         if (hasFailed || count) Log(Format("%u of %u %s", count, m_FileCount, outcome) + (count ? ":" + lines : "."));
     };
     Log(""); // what stands on standard output may end within a line
-    tell(false, "will look wrong");
+    tell(false, "may look wrong");
     tell(true, "failed");
 }
 

@@ -32,8 +32,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cctype>
-#include <map>
 #include <set>
 
 namespace {
@@ -256,38 +254,39 @@ void CObjectImport::ConvertTextures(const CPlugSolid2Model& solid)
     }
 }
 
-// Returns whether the name of a mesh tells that it is only made for collisions. "Duck_col" and "Duck_col.001" do if
-// they lie in the box around a "Duck". Otherwise they may be columns, as in "Porch_Col". Several slender meshes are
-// columns wherever they lie, such as "Temple_Col" and "Temple_Col.001".
-bool IsForCollisions(const SModelPart& mesh, const std::map<CFastString, SModelPart>& parts)
+// Returns whether a mesh is named as if it were made only for collisions. "Duck_col" is, if `names` has a "Duck" or
+// "Duck_LOD0". It can still be a column.
+bool IsNamedForCollisions(const CFastString& name, const std::set<CFastString>& names)
 {
-    const CFastString& name = mesh.Name;
     constexpr std::array kWords{ "ucx_", "ubx_", "collision", "collider" };
     if (std::ranges::any_of(kWords, [&](const char* word) { return FindTextInName(name, word) != name.npos; }))
         return true;
-    const size_t suffix = FindTextInName(name, "_col");
-    if (suffix == name.npos || std::isalpha(u8(name[suffix + 4]))) return false; // as in "Duck_color"
-    const auto part = parts.find(name.substr(0, suffix));
-    if (part == parts.end() || !part->second.Box.ContainsPoint(mesh.Box.Center)) return false;
-    const bool isOnlyOne = suffix + 4 == name.size() && !parts.contains(name + ".001");
-    return isOnlyOne || mesh.GetVolume() > 0.1f * part->second.GetVolume();
+    const CFastString stem = name.substr(0, name.find_last_not_of("._0123456789") + 1); // without the number of a copy
+    if (!MatchWildcard(stem, "*_col", false)) return false;
+    const CFastString part = stem.substr(0, stem.size() - 4);
+    return names.contains(part) || names.contains(part + "_LOD0");
 }
 
-// Warns of meshes that seem to be made only for collisions. Players would see these, because items have the same meshes
-// for collisions and for the picture. If no mesh would be left without them, their names mean something else.
-void NoteCollisionMeshes(CPlugModelTree& model)
+// Warns of meshes that may be made only for collisions, because players see all meshes of an item. Returns the warning,
+// or an empty text if there is none.
+std::string_view WarnOfCollisionMeshes(CPlugModelTree& model)
 {
-    std::vector<SModelPart> meshes = ListModelParts(model);
-    std::map<CFastString, SModelPart> parts; // by their names with and without their levels of detail
-    for (const SModelPart& mesh : meshes)
-        parts[mesh.Name] = parts[mesh.Name.substr(0, FindTextInName(mesh.Name, "_lod"))] = mesh;
-    if (!std::erase_if(meshes, [&](const SModelPart& mesh) { return !IsForCollisions(mesh, parts); })) return;
-    for (const SModelPart& mesh : meshes) {
-        const CWarningPlace place("node \"" + mesh.Name + "\"");
-        WarnOfFlaw("A mesh for collisions is shown, because players collide with the same meshes that they see: leave "
-                   "it out. If players shall pass through a mesh, give it a material such as "
-                   "_TDSN_Rock_NotCollidable.");
+    std::set<CFastString> names; // of all meshes
+    SPlugModelTreeIterator walk(model);
+    while (const CPlugModelTree* const node = walk.Next())
+        if (!node->LodMeshes.empty()) names.insert(node->Id.GetText());
+    CFastString found;
+    size_t count = 0;
+    for (const CFastString& name : names) {
+        if (!IsNamedForCollisions(name, names)) continue;
+        found += (count++ ? ", \"" : "\"") + name + "\"";
     }
+    if (!count || count == names.size()) return {}; // if no mesh would be left, the names mean something else
+    const CWarningPlace place("node " + found);
+    constexpr std::string_view kWarning = "A mesh that is named like one for collisions is shown. Leave it out, unless "
+                                          "players shall see it: they collide with what they see.";
+    Warn(kWarning);
+    return kWarning;
 }
 
 // Makes the surface that players collide with. A material whose name does not tell its surface gets the surface of the
@@ -381,7 +380,7 @@ CFastStringInt CObjectImport::Run()
 
     const SMwNodResult<CPlugModel> model = LoadModelByExtension(*source, true);
     if (!model) throw SResult{ model.Why };
-    NoteCollisionMeshes(*model->ModelTree);
+    const std::string_view guess = WarnOfCollisionMeshes(*model->ModelTree);
     constexpr float kSwitchDistances[] = { 1 };
     Check(ProcessModelLods(*model->ModelTree, kSwitchDistances));
     CFastStringInt ofDamageParts; // tells of damaged parts that do not fit the intact ones: both kinds are shown then
@@ -394,6 +393,7 @@ CFastStringInt CObjectImport::Run()
     const CMwNodRef<CPlugSurface> surface = MakeSurface(*model->ModelTree);
     const CMwNodRef<CPlugSolid2Model> solid = MakeSolid(*model);
     ConvertTextures(*solid);
+    NoteFlaw(guess); // after all other flaws, because the end of the run tells only the first
     if (animation) Save(*solid, m_Stem + u".Solid2Model.kvz");
 
     const CMwNodRef<CGameCtnObjectInfo> item(new CGameCtnObjectInfo);

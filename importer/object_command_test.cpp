@@ -323,7 +323,7 @@ TEST(ObjectCommand, TheLastLinesSayWhatToDoWithEachItem)
     artist.Write("Kyrel/Odd/Tower.fbx", SArtist::MakeRock({ "_TDSN_Rock_LOD2" }));
     artist.Write("Kyrel/Odd/Texture/Rock_D.tga", MakeTga(64, 32));
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Odd/*.fbx" }), 1);
-    EXPECT_NE(artist.Errors.find("3 of 5 will look wrong:\n  Gate.fbx, Left.fbx, Right.fbx : A part shows its inside"),
+    EXPECT_NE(artist.Errors.find("3 of 5 may look wrong:\n  Gate.fbx, Left.fbx, Right.fbx : A part shows its inside"),
               std::string::npos)
         << artist.Errors;
     EXPECT_TRUE(artist.Errors.ends_with("1 of 5 failed:\n  Tower.fbx : The last level of detail is _LOD1: leave out "
@@ -332,25 +332,19 @@ TEST(ObjectCommand, TheLastLinesSayWhatToDoWithEachItem)
 }
 
 // The room is meant to be seen from inside, and so is the outline around the ore. "Lodge" and "Lode1" tell no level of
-// detail. "Porch_Col" is a column, and so is "Ski_Lodge_Col", because it is thin and has a copy. The names of the
-// barrier and of the tower mean nothing as long as there is no other mesh. The skeleton of the man is at rest, but for
-// a bone that moves no vertex.
+// detail. "Porch_Col" is a column, because there is no "Porch". The names of the barrier and of the tower mean nothing
+// as long as there is no other mesh. The skeleton of the man is at rest, but for a bone that moves no vertex.
 TEST(ObjectCommand, ItemsThatAreRightAreNotListed)
 {
     SArtist artist;
     artist.Write("Kyrel/Odd/Room.fbx", SArtist::MakeRock({ "_TDSN_Rock" }, 2, -1.2));
-    artist.Write("Kyrel/Odd/Barrier.fbx", SArtist::MakeRock({ "_TDSN_Rock_Collision" }));
+    artist.Write("Kyrel/Odd/Barrier.fbx",
+                 SArtist::MakeRock({ "_TDSN_Rock_Collision_LOD0", "_TDSN_Rock_Collision_LOD1" }));
     artist.Write("Kyrel/Odd/Tower.fbx", SArtist::MakeRock({ "_TDSN_Rock_LOD1" }));
     const SFbxTestNode lodge{ .Name = "Ski_Lodge", .Mesh = MakeFbxCubeMesh(1, 2), .Materials = { "_TDSN_Rock" } };
-    std::vector<SFbxTestNode> nodes{ lodge };
-    for (const char* column : { "Porch_Col", "Ski_Lodge_Col", "Ski_Lodge_Col.001" }) {
-        nodes.push_back(lodge);
-        nodes.back().Name = column;
-        nodes.back().Mesh = MakeFbxCubeMesh(0.2, 2);
-        nodes.back().Parents = { lodge.Name };
-    }
-    artist.Write("Kyrel/Odd/Lodge.fbx", WriteFbx(MakeFbxScene(nodes, 7400), {}));
-    SFbxTestNode man = lodge, ore = lodge, outline = lodge;
+    SFbxTestNode column = lodge, man = lodge, ore = lodge, outline = lodge;
+    column.Name = "Porch_Col";
+    artist.Write("Kyrel/Odd/Lodge.fbx", WriteFbx(MakeFbxScene({ lodge, column }, 7400), {}));
     ore.Name = "Lode1";
     ore.Mesh = MakeFbxCubeMesh(0.3, 2);
     outline.Name = "Outline";
@@ -368,7 +362,7 @@ TEST(ObjectCommand, ItemsThatAreRightAreNotListed)
     artist.Write("Kyrel/Odd/Texture/Rock_D.tga", MakeTga(64, 32));
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Odd/*.fbx" }), 0);
     EXPECT_TRUE(artist.Errors.ends_with("\n0 of 6 failed.\n")) << artist.Errors;
-    EXPECT_EQ(artist.Errors.find("will look wrong"), std::string::npos) << artist.Errors;
+    EXPECT_EQ(artist.Errors.find("may look wrong"), std::string::npos) << artist.Errors;
 }
 
 // An artist is told what an object lacks, and not only that it was saved.
@@ -423,10 +417,8 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
     const std::vector<u8> keyless = Write3ds({ moved }, { { .Name = "Moved" } });
     const std::vector<u8> bare = Write3ds({ moved }, {});
     artist.Write("Kyrel/Bare.3ds", { reinterpret_cast<const char*>(bare.data()), bare.size() });
-    SFbxTestNode trunk = part("Tree_col");
-    trunk.Mesh = MakeFbxCubeMesh(0.2, 2);
-    write("Kyrel/Names.fbx", { part("Tree"), trunk, part("Wall.LOD1"), part("Gate_LOD_1"), part("UCX_Wall"),
-                               part("_Gone"), part("Duck"), part("Duck_col"), part("Duck_col.001") });
+    write("Kyrel/Names.fbx", { part("Wall.LOD1"), part("Gate_LOD_1"), part("UCX_Wall"), part("_Gone"),
+                               part("Old_Column"), part("Old_Column_col"), part("Duck_LOD0"), part("Duck_Col.001") });
     artist.Write("Kyrel/Sign_S.png", "");
     write("Kyrel/Some.fbx", { part("Roof_LOD0"), part("Roof_LOD1"), part("Bell_LOD0"), part("Moon_LOD1") });
     artist.Write("Kyrel/Two.fbx", SArtist::MakeRock({ "_TDSN_A_Metal", "_TDSN_B" }));
@@ -476,10 +468,8 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Bare.3ds" }, 0, "tick \"Animation\" in the export" },
         { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"Wall.LOD1\" : A level of detail is shown as" },
         { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"Gate_LOD_1\" : A level of detail is shown as" },
-        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"UCX_Wall\" : A mesh for collisions" },
         { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"_Gone\" is always shown" },
-        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"Tree_col\" : A mesh for collisions" },
-        { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"Duck_col\" : " },
+        { { "Object", "Kyrel/Names.fbx" }, 0, "node \"Duck_Col.001\", \"Old_Column_col\", \"UCX_Wall\" : A mesh that" },
         { { "Object", "Kyrel/Some.fbx" }, 0, "Some.fbx : \"Bell\" is not shown from afar" },
         { { "Object", "Kyrel/Some.fbx" }, 0, "Some.fbx : \"Moon\" is not shown from near" },
         { { "Object", "Kyrel/Two.fbx" }, 0, "Two.fbx : material \"_TDSN_B\" has the surface Metal" },

@@ -20,8 +20,8 @@ void NoteFailedWrite(std::u16string_view path, const SResult& failure);
 void WarnOfFault(std::string_view text);
 void NoteFault(std::string_view text); // like WarnOfFault, but only the end of the run tells the reason
 const CFastString& GetFault();         // of the present file; empty if none is known
-// Warns of a flaw that makes the result useless to the artist, although the present file is converted. The end of the
-// run tells the first flaw of each file again.
+// Warns of a flaw that may make the result useless to the artist, although the present file is converted. The end of
+// the run tells the first flaw of each file again.
 void WarnOfFlaw(std::string_view text);
 void NoteFlaw(std::string_view text); // like WarnOfFlaw, but only the end of the run tells the flaw
 // Returns the fault of the present file if it has failed, otherwise its flaw. What is noted then belongs to the next

@@ -1,5 +1,6 @@
 #include "importer/readers/read_model.h"
 
+#include "core/gm/gm_box.h"
 #include "core/gm/gm_by_axis.h"
 #include "core/text/format.h"
 #include "core/text/i18n.h"
@@ -63,7 +64,16 @@ static bool ShowsInside(CPlugModelMesh& mesh)
            std::min({ rest.x, rest.y, rest.z }) < 0;
 }
 
-std::vector<SModelPart> ListModelParts(CPlugModelTree& model)
+// A mesh in a model, with the name of its node.
+struct SModelPart {
+    CFastString Name;
+    GmBoxAligned Box; // in the model
+    CPlugModelMesh* Mesh;
+
+    float GetVolume() const { return 8 * Box.HalfDiag.x * Box.HalfDiag.y * Box.HalfDiag.z; }
+};
+
+static std::vector<SModelPart> ListModelParts(CPlugModelTree& model)
 {
     std::vector<SModelPart> parts;
     SPlugModelTreeIterator walk(model);

@@ -271,7 +271,7 @@ SDrovaCode ParseDrovaCode(const TiXmlDocument& document, CSystemFids& downloadFo
 {
     SDrovaCode code;
     const TiXmlElement* const root = document.FirstChildElement("drovacode");
-    if (root) root->QueryBoolAttribute("noconfirmation", &code.NoConfirmation);
+    code.NoConfirmation = XmlReadAttributeBool(root, "noconfirmation", false);
     const TiXmlElement* element = root ? root->FirstChildElement() : nullptr;
     for (; element && code.Status == Good; element = element->NextSiblingElement()) {
         CActionReader reader(*element, downloadFolder, canChooseMapFolder);

@@ -423,6 +423,13 @@ TEST_F(WebPages, ParseDrovaCodeActions)
         EXPECT_EQ(skin.Actions[0].File->FileName, u"Gr\u00FCn.zip");
     }
 
+    for (const auto& [attribute, isSilent] :
+         { std::pair("", false), { " noconfirmation=''", false }, { " noconfirmation='1'", true } }) {
+        CXmlTree document;
+        ASSERT_TRUE(document.LoadFromMemory("<drovacode" + std::string(attribute) + "/>"));
+        EXPECT_EQ(ParseDrovaCode(document, folder, false).NoConfirmation, isSilent) << attribute;
+    }
+
     const SDrovaCode pack = Parse("<install_map_pack><name>../../x</name><map>" + source + "</map><map>" + source +
                                       "</map></install_map_pack>",
                                   folder);
