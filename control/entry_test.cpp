@@ -193,6 +193,19 @@ TEST_F(ControlEntries, WriteTheirMemberOnlyAfterAnEditOrReturn)
     EXPECT_FALSE(Entry->BindMember(Player.Get(), "IsReady"));
 }
 
+TEST_F(ControlEntries, KeepTheirValueIfTheTypedNumberIsTooLarge)
+{
+    const CPlayer before;
+    for (const char* const member : { "Share", "Place", "Place.x" }) {
+        ASSERT_TRUE(Entry->BindMember(Player.Get(), member));
+        Frame();
+        Type(CFastStringInt(39, u'9') + u" 2 3");
+        Unfocus(Entry.Get());
+    }
+    EXPECT_EQ(Player->Share, before.Share);
+    EXPECT_EQ(Player->Place, before.Place);
+}
+
 TEST_F(ControlEntries, PadShortTextsForEasierClicks)
 {
     ASSERT_TRUE(Entry->BindMember(Player.Get(), "Name"));

@@ -141,7 +141,11 @@ struct SMediaTrackerStage : SGameProgram {
         const CMwNodRef<CControlFrame> row = CreateControl<CControlFrame>();
         add(*row, "EntryName", CreateControl(ClassIdOf<CControlEntry>));
         clips->CardsModels.emplace_back(row.Get());
-        add(addFrame("FrameClipList"), "ListCardClip", clips.Get());
+        CControlContainer& clipList = addFrame("FrameClipList");
+        add(clipList, "ListCardClip", clips.Get());
+        add(clipList, "ButtonTriggerMode", CreateControl(ClassIdOf<CControlButton>));
+        add(addFrame("FrameClipGroupInfo"), "ButtonPreviewClipGroup", CreateControl(ClassIdOf<CControlButton>));
+        add(addFrame("FrameTrackListButtons"), "ButtonRecordGhost", CreateControl(ClassIdOf<CControlButton>));
         const CMwNodRef<CControlListCard> tracks = CreateControl<CControlListCard>();
         tracks->CardsModels.emplace_back(row.Get());
         add(addFrame("FrameTrackList"), "ListCardTrack", tracks.Get());

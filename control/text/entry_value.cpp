@@ -1,6 +1,6 @@
 #include "control/text/entry_value.h"
 
-#include "core/gm/gm.h"
+#include "core/gm/gm_finite.h"
 #include "core/id.h"
 #include "core/text/format.h"
 #include "core/text/time_text.h"
@@ -214,6 +214,7 @@ bool ParseEntryValue(EMwParam kind, EEntryType type, const CFastStringInt& text,
         if (type == EEntryType::Percent) std::erase(digits, '%');
         float number = 0;
         ParseReal(digits, &number);
+        if (!std::isfinite(number)) return false;
         value->Store(type == EEntryType::Percent ? number * 0.01f : number);
         return true;
     }
@@ -221,7 +222,7 @@ bool ParseEntryValue(EMwParam kind, EEntryType type, const CFastStringInt& text,
         const std::vector<CFastString> parts = Split(std::string_view(ascii), " ", true);
         GmVec3 point;
         if (parts.size() < 3 || !ParseReal(parts[0], &point.x) || !ParseReal(parts[1], &point.y) ||
-            !ParseReal(parts[2], &point.z))
+            !ParseReal(parts[2], &point.z) || !AreFinite(point))
             return false;
         value->Store(point);
         return true;

@@ -32,7 +32,7 @@ inline constexpr SMwEnum EnumOf<EEntryType> = {
 bool IsEntryValue(EMwParam kind);
 CFastStringInt FormatEntryValue(const SMwMemberPath::STargetInfo& target, const void* value, EEntryType* typeToCorrect);
 // Stores the value that `text` stands for. Where a number is expected, a text without a number gives 0. Returns false
-// for a vector without three numbers, and for kinds that entries cannot show.
+// for a real number that is too large, for a vector without three numbers, and for kinds that entries cannot show.
 bool ParseEntryValue(EMwParam kind, EEntryType type, const CFastStringInt& text, SMwParamValue* value);
 // Returns the characters that can be typed. An empty result stands for all, or for all of ASCII with Ascii7bit.
 std::string_view GetEntryCharacters(EEntryType type);

@@ -2,10 +2,9 @@
 
 #include "audio/port.h"
 #include "core/gm/gm_real.h"
+#include "game/cameras/camera_master.h"
 #include "game/cameras/game_camera.h"
-#include "game/cameras/player_camera_set.h"
 #include "game/clips/blocks/ghost.h"
-#include "game/clips/cameras/camera_game.h"
 #include "game/scene/game_scene.h"
 #include "hms/view/camera_rect.h"
 #include "hms/view/viewport.h"
@@ -215,10 +214,6 @@ void CGameCtnMediaClipPlayer::Start()
     ResetTimeToStart();
     m_PlaySpeed = 0;
     CGameCtnMediaContext* const owner = m_Context.Owner.Get();
-    if (Clip && owner && owner->CameraSet)
-        for (CGameCtnMediaBlock* block : Clip->CollectBlocksOfKind(ClassIdOf<CGameCtnMediaBlockCameraGame>))
-            static_cast<CGameCtnMediaBlockCameraGame*>(block)->ResolveOldCamera(*owner->CameraSet);
-
     if (!m_AreBlocksInstalled && owner && owner->Viewport)
         owner->Viewport->AddOverlayZone(*m_Context.Scene2d->GetZone(), 3);
     CollectBlocks();

@@ -1,5 +1,6 @@
 #include "game/media_tracker/film_undo.h"
 
+#include "core/scoped_value.h"
 #include "game/cameras/user_input.h"
 #include "system/archive_nod.h"
 
@@ -81,6 +82,7 @@ void CFilmUndo::Update()
 
 void CFilmUndo::EndStep()
 {
+    if (m_IsStepping) return;
     // The controls of a tracking effect write to the block itself, because SelBlockCamFxTracking leads to it.
     if (m_Tracking && m_Tracking->GetSettings() != m_TrackingSettings) m_Editor.MarkMapAsModified();
     m_Tracking = m_Editor.GetSelectedBlockOfKind<CTracking>();
@@ -100,6 +102,7 @@ void CFilmUndo::Step(std::vector<SState>& from, std::vector<SState>& to,
 {
     EndStep();
     if (from.empty()) return;
+    const CScopedValue stepping(m_IsStepping, true);
     to.push_back(std::exchange(m_State, std::move(from.back())));
     from.pop_back();
     // The editor of the selected block tries the step first, because it then keeps its mode. If this does not

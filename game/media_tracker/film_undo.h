@@ -15,7 +15,8 @@ public:
     void Begin(); // must be called when a film was opened; forgets the steps of the last one
     void OnChange() { m_Change = EChange::Now; } // must be called after each change of the film
     void Update();                               // must be called at the end of each frame
-    void EndStep(); // must be called before commands and tasks, because they are steps of their own
+    // Must be called before commands and tasks, and when the user stops typing, because these are steps of their own.
+    void EndStep();
     void Undo() { Step(m_Undo, m_Redo, &CGameCtnMediaBlockEditor::Undo); }
     void Redo() { Step(m_Redo, m_Undo, &CGameCtnMediaBlockEditor::Redo); }
 
@@ -44,6 +45,8 @@ private:
     SState m_State;                     // the present state or, while a change is going on, the state before it
     // Whether the film has changed in this frame, or before it, since the last step ended.
     enum class EChange { None, Now, Before } m_Change = EChange::None;
+    // True during Undo and Redo, which may end the typing in an entry. EndStep must not change `m_State` then.
+    bool m_IsStepping = false;
 
     using CTracking = CGameCtnMediaBlockCameraEffectInertialTracking;
     CMwNodRef<CTracking> m_Tracking; // the selected block when EndStep was last called, if it is a tracking effect

@@ -23,7 +23,7 @@ void CGameCtnZizuzUzeveda::RunQueue()
 {
     for (const u32 command : std::exchange(m_Queue, {})) {
         if (GetStatus() != EEditorStatus::Running) return;
-        Undo->EndStep(); // the click that runs a command may also have ended the typing of a value
+        Undo->EndStep(); // the user may still be flying the camera, which is a step of its own
         RunCommand(command);
     }
 }

@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "game/cameras/free_camera.h"
 #include "game/cameras/game_camera.h"
+#include "game/cameras/player_camera_set.h"
 #include "game/clips/block_kinds.h"
 #include "game/clips/blocks/camera_map.h"
 #include "game/clips/blocks/coloring.h"
@@ -11,6 +12,7 @@
 #include "game/clips/blocks/text.h"
 #include "game/clips/blocks/time.h"
 #include "game/clips/cameras/camera_custom.h"
+#include "game/clips/cameras/camera_game.h"
 #include "game/clips/cameras/camera_path.h"
 #include "game/clips/cameras/effect_script.h"
 #include "game/clips/cameras/effect_shake.h"
@@ -537,6 +539,40 @@ TEST_F(MediaTracker, ATypedValueIsKeptWhateverIsClickedNext)
     EXPECT_NE(getKeys()[0].Value.Rot, 0) << "this value, too";
 }
 
+// The click that ends the typing of a value may begin a drag, without a frame between them.
+TEST_F(MediaTracker, UndoOfADragKeepsTheValueTypedBefore)
+{
+    Add<CGameCtnMediaBlockText>(0, 4).InsertKeyAt(2);
+    Open();
+    WriteMember(*Find("TimeLine2"), "TimeMax", 20.f);
+    Editor->Select(0, 0, 0);
+    Frames(2);
+    Type("EntryRot", u'1');
+    Unfocus(Find("EntryRot"));
+    Drag(0, 2, 3);
+    Frames(3);
+    const auto getKeyTime = [this] { return Clip->Tracks[0]->Blocks[0]->GetKeyTime(1); };
+    ASSERT_NEAR(getKeyTime(), 3, 0.01f);
+    Do({ "Undo" });
+    EXPECT_EQ(getKeyTime(), 2);
+    Editor->Select(0, 0, 0);
+    EXPECT_FLOAT_EQ(Member<float>(*Editor, "TextRot"), 1);
+}
+
+// In a slow frame, the user can press Ctrl+Z and then click on a button that lets them change a name.
+TEST_F(MediaTracker, UndoWorksIfANameGetsTheFocusBeforeIt)
+{
+    Open();
+    for (u32 i = 0; i < 3; ++i) Editor->AddTrack(new CGameCtnMediaTrack), Frames(3);
+    Set("Undo");
+    Set("TrackRename");
+    Frames(3);
+    EXPECT_EQ(Clip->Tracks.size(), 2u);
+    EXPECT_EQ(Selected().Track, 1);
+    Do({ "Undo" });
+    EXPECT_EQ(Clip->Tracks.size(), 1u);
+}
+
 TEST_F(MediaTracker, UndoGoesBackToTheClipThatWasChanged)
 {
     Open([](auto& context) { context.ClipGroup = EMapClipGroup::InGame; });
@@ -557,6 +593,30 @@ TEST_F(MediaTracker, UndoGoesBackToTheClipThatWasChanged)
         { { 0 }, 0, [&] { Do({ "ClipRemove" }), Answer("ButtonYes"); } },
     };
     ChangeUndoAndRedo(*Map->ClipGroupInGame, changes);
+}
+
+// Old clips hold the number of a game camera, which the editor turns into a name.
+TEST_F(MediaTracker, TheCameraOfAnImportedOldClipCanBeChanged)
+{
+    const CMwNodRef<CGameCtnMediaBlockCameraGame> old = new CGameCtnMediaBlockCameraGame;
+    ASSERT_TRUE(Load(*old, "01 40 08 03  00 00 00 00  00 00 80 40  01 00 00 00  00 00 00 00  01 DE CA FA"));
+    CSystemFids* const folder = CSystemEngine::s_Instance->GetUserFolder();
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Replays\\Clips\\Old.Clip.Kvz", *MakeClip(*old), folder));
+    Open();
+    Set("ButImportClip");
+    Game->BasicDialogs->String = u"Old.Clip.Kvz";
+    Answer("ButtonSave");
+    ASSERT_EQ(Clip->Tracks.size(), 1u);
+    const auto& camera = static_cast<CGameCtnMediaBlockCameraGame&>(*Clip->Tracks[0]->Blocks[0]);
+    const CGamePlayerCameraSet& cameras = *Editor->ZizuzUzevedaContext->MediaContext->CameraSet;
+    EXPECT_EQ(camera.GameCamId, cameras.GetCam(1)->Id);
+    Editor->Select(0, 0);
+    Set("ButCamGameNext");
+    Set("ButPreview");
+    Frames(3);
+    Editor->ClipViewer->SetStatus(CGameCtnMediaClipViewer::EStatus::Exit);
+    Frames(2);
+    EXPECT_EQ(camera.GameCamId, cameras.GetCam(2)->Id);
 }
 
 // A replay that contains clips of its map may have several tracks of cameras. All these tracks can be edited further,
@@ -752,6 +812,8 @@ TEST_F(MediaTracker, TriggerModeSetsTheTriggerCellsOfAClip)
     u32 count = 0;
     for (u32 command = 0; command < Editor->kCommandCount; ++command) count += Editor->IsCommandAvailable(command);
     EXPECT_EQ(count, 9u);
+    const auto canUse = [this](const char* button) { return !Find(button)->IsReadOnly; };
+    EXPECT_TRUE(canUse("ButtonTriggerMode") && !canUse("ButtonRecordGhost") && !canUse("ButtonPreviewClipGroup"));
     Frames(2);
     Do({ "TriggerModeValidate" }); // marks the cell under the pointer, even if no mouse button is held
     const auto& triggers = Map->ClipGroupInGame->Triggers;
@@ -763,6 +825,7 @@ TEST_F(MediaTracker, TriggerModeSetsTheTriggerCellsOfAClip)
 
     Set("ButTriggerMode");
     EXPECT_EQ(Editor->EditionMode, Editor->kNoMode);
+    EXPECT_TRUE(canUse("ButtonTriggerMode") && canUse("ButtonRecordGhost") && canUse("ButtonPreviewClipGroup"));
     static_cast<CControlEnum*>(Find("EnumClipTriggerCond"))->Incr();
     EXPECT_EQ(triggers[0].Condition, 1u);
     EXPECT_EQ(Member<CFastString>(*Find("EnumClipTriggerCond"), "EnumString"), "RaceTime <");

@@ -9,6 +9,7 @@
 #include "game/map/document/challenge.h"
 #include "game/media_tracker/clip_edits.h"
 #include "game/media_tracker/edited_values.h"
+#include "game/media_tracker/film_undo.h"
 #include "game/menus/list_rows.h"
 #include "game/resources.h"
 #include "scene/pocs/camera.h"
@@ -110,12 +111,13 @@ private:
 };
 
 // When the user may use a control that runs no command. kWithClip: only while a clip is edited. While the editor is
-// modal (IsModal), only controls with kAnyTime can be used.
+// modal (IsModal), only controls with kAnyTime can be used, and the control that ends the mode.
 enum EUse : u8 { kWithClip, kUnmodal, kAnyTime, kNever }; // kNever: the control shows something, but takes no input
 
 struct CTrackerScreen::SControlRow {
     const char *Frame, *Control, *Member;
     EUse Use = kWithClip;
+    u32 EndedMode = CGameCtnZizuzUzeveda::kNoMode; // the modal EditionMode that the control ends, if any
 };
 
 // clang-format off
@@ -186,13 +188,13 @@ constinit const CTrackerScreen::SControlRow CTrackerScreen::s_Rows[] = {
     { "FrameTrackListButtons", "ButtonAddTrack", "TrackInsert" },
     { "FrameTrackListButtons", "ButtonRemoveTrack", "TrackRemove" },
     { "FrameTrackListButtons", "ButtonRenameTrack", "TrackRename" },
-    { "FrameTrackListButtons", "ButtonRecordGhost", "ButRecordGhost", kAnyTime },
+    { "FrameTrackListButtons", "ButtonRecordGhost", "ButRecordGhost", kWithClip, CGameCtnZizuzUzeveda::kRecordGhost },
     { "FrameClipList", "ButtonAddClip", "ClipInsert" },
     { "FrameClipList", "ButtonRemoveClip", "ClipRemove" },
     { "FrameClipList", "ButtonRenameClip", "ClipRename" },
-    { "FrameClipList", "ButtonTriggerMode", "ButTriggerMode", kAnyTime },
+    { "FrameClipList", "ButtonTriggerMode", "ButTriggerMode", kWithClip, CGameCtnZizuzUzeveda::kTriggers },
     { "FrameClipList", "ButtonSetAsGlobalClip", "SetAsGlobalClip" },
-    { "FrameClipGroupInfo", "ButtonPreviewClipGroup", "ButPreviewClipGroup", kAnyTime },
+    { "FrameClipGroupInfo", "ButtonPreviewClipGroup", "ButPreviewClipGroup", kUnmodal, CGameCtnZizuzUzeveda::kGroupPreview },
     { "FrameClipGroupInfo", "EnumRefGhost", "ZizuzUzevedaGhostRefIndex" },
     { "FrameClipInfo", "EnumClipTriggerCond", "ClipTriggerCond" },
     { "FrameClipInfo", "EntryClipTriggerCondValue", "ClipTriggerCondValue" },
@@ -305,6 +307,14 @@ constinit const CTrackerScreen::SControlRow CTrackerScreen::s_Rows[] = {
 };
 // clang-format on
 
+// Sets what happens when the user stops typing in any entry below `control`.
+static void SetOnEditionEnds(CControlBase& control, SMwBoundMethod<void, CControlEntry*> method)
+{
+    if (auto* const entry = NodAs<CControlEntry>(&control)) entry->OnEditionEnds = method;
+    if (auto* const container = NodAs<CControlContainer>(&control))
+        for (const auto& child : container->GetChilds()) SetOnEditionEnds(*child, method);
+}
+
 CTrackerScreen::CTrackerScreen(CGameCtnZizuzUzeveda& editor)
     : m_Editor(editor), m_Io(std::make_unique<CTimeLineIo>(editor))
 {
@@ -327,6 +337,7 @@ CTrackerScreen::CTrackerScreen(CGameCtnZizuzUzeveda& editor)
     m_Tracks = FindNamed<CControlListCard>(m_Root.Get(), "ListCardTrack");
     BindControls();
     BindSpecialControls();
+    SetOnEditionEnds(*m_Root, MwBind<&CTrackerScreen::OnValueTyped, CControlEntry*>(*this));
 }
 
 CTrackerScreen::~CTrackerScreen()
@@ -336,6 +347,7 @@ CTrackerScreen::~CTrackerScreen()
     for (const auto& list : { m_Clips, m_Tracks })
         if (list) list->OnPageChanged = nullptr, list->ClearListCards();
     if (!m_Scene) return;
+    SetOnEditionEnds(*m_Root, {});
     SetShown(false);
     if (m_Editor.GameCamera && m_Editor.GameCamera->SceneCamera)
         m_Editor.GameCamera->SceneCamera->RemoveOverlay(*m_Scene);
@@ -420,8 +432,9 @@ void CTrackerScreen::Refresh()
         if (!control || command < m_Editor.kCommandCount) continue;
         // Binds the control anew, because the path of its member may lead through the selected block.
         BindControlMember(control.Get(), &m_Editor, row->Member);
-        const bool mayUse = row->Use == kAnyTime || (row->Use != kNever && !m_Editor.IsModal() &&
-                                                     (row->Use == kUnmodal || m_Editor.EditedClip));
+        const bool isLocked = m_Editor.IsModal() && m_Editor.EditionMode != row->EndedMode;
+        const bool mayUse =
+            row->Use == kAnyTime || (row->Use != kNever && !isLocked && (row->Use == kUnmodal || m_Editor.EditedClip));
         SetControlReadOnly(control.Get(), !mayUse || (isKeyMissing && keys && IsWithin(control.Get(), keys)));
     }
     const CGameCtnMediaBlockCameraPath* const path = m_Editor.GetSelectedBlockOfKind<CGameCtnMediaBlockCameraPath>();
@@ -488,7 +501,14 @@ void CTrackerScreen::ShowWholeTimeLine()
     if (m_TimeLine) m_TimeLine->FitTimeRange();
 }
 
-void CTrackerScreen::OnNameTyped(CControlEntry*) { m_Editor.MarkMapAsModified(); }
+// The click that ends the typing may begin a drag, which must not become one undo step with the typed value.
+void CTrackerScreen::OnValueTyped(CControlEntry*) { m_Editor.Undo->EndStep(); }
+
+void CTrackerScreen::OnNameTyped(CControlEntry* entry)
+{
+    m_Editor.MarkMapAsModified();
+    OnValueTyped(entry);
+}
 
 void CTrackerScreen::FocusName(const char* list, u32 row)
 {

@@ -50,7 +50,8 @@ private:
     void RefreshLists();
     void RefreshFrames() const;
     void SetFrameVisible(const char* frame, bool isVisible) const;
-    void OnNameTyped(CControlEntry*);
+    void OnValueTyped(CControlEntry*);
+    void OnNameTyped(CControlEntry* entry);
     void OnTextColor(GmColor color, bool isSameDrag);
     void OnFadeColor(GmColor color, bool isSameDrag);
     void OnTrailColor(GmColor color, bool isSameDrag);

@@ -16,7 +16,7 @@ MW_CLASS_TABLE(CGameCtnMediaBlockCameraGame) = {
     },
     .Chunks = {
         {0x000, kReadOnly, STORES(it.StartTime, it.EndTime, it.m_OldCamIndex)},
-        // written until ResolveOldCamera is called, because otherwise a copy would lose its camera
+        // written until OnAttach has found the camera, because otherwise a copy would lose it
         {0x001, kSaved, STORES(it.StartTime, it.EndTime, it.m_OldCamIndex, it.GhostId),
          [](Self& it) { return it.m_OldCamIndex != kNone; }},
         {0x002, kReadOnly, [](Self& it, CClassicArchive& archive) {
@@ -29,11 +29,13 @@ MW_CLASS_TABLE(CGameCtnMediaBlockCameraGame) = {
 };
 // clang-format on
 
-void CGameCtnMediaBlockCameraGame::ResolveOldCamera(const CGamePlayerCameraSet& cameras)
+// Finds the camera of a block from an older file, which holds the number of the camera instead of its GameCamId.
+void CGameCtnMediaBlockCameraGame::OnAttach()
 {
-    if (m_OldCamIndex == kNone) return;
-    const CGameControlCamera* cam = cameras.GetCam(m_OldCamIndex);
-    if (!cam) cam = cameras.GetCam(0);
+    const CGameCtnMediaContext* const owner = GetContext()->Owner.Get();
+    if (m_OldCamIndex == kNone || !owner || !owner->CameraSet) return;
+    const CGameControlCamera* cam = owner->CameraSet->GetCam(m_OldCamIndex);
+    if (!cam) cam = owner->CameraSet->GetCam(0);
     if (cam) GameCamId = cam->Id;
     m_OldCamIndex = kNone;
 }

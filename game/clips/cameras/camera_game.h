@@ -4,8 +4,6 @@
 #include "core/id.h"
 #include "game/clips/block_bases.h"
 
-class CGamePlayerCameraSet;
-
 // Shows the race through one of the game's own cameras, such as one that follows a player of the clip.
 class CGameCtnMediaBlockCameraGame : public CGameCtnMediaBlockRange<CGameCtnMediaBlockCamera> {
     MW_CLASS(CGameCtnMediaBlockCameraGame, CGameCtnMediaBlockCamera)
@@ -13,15 +11,14 @@ class CGameCtnMediaBlockCameraGame : public CGameCtnMediaBlockRange<CGameCtnMedi
     void Apply(const SMediaBlockTime& time) override;
     void TransformPositions(const SMediaPlacement& place) override;
     void RenumberGhosts(std::span<const s32> numbers) override { RenumberGhost(numbers, GhostId); }
-    // Sets GameCamId for a block from an older file, which holds the index of the camera in `cameras` instead. To be
-    // called before the clip plays.
-    void ResolveOldCamera(const CGamePlayerCameraSet& cameras);
 
     CMwId GameCamId{ "<Default>" };
     u32 GhostId = 0;    // 0: the local player
     SCameraFree Free{}; // the view that is shown if GameCamId is "CameraFree"
 
 private:
+    void OnAttach() override;
+
     static constexpr u32 kNone = 0xFFFFFFFF;
 
     u32 m_OldCamIndex = kNone;

@@ -116,13 +116,18 @@ bool HasSameGround(const CEditedMap& map, const CGameCtnChallenge& state, const 
 using MissingBlocks = std::map<std::pair<bool, size_t>, CMwNodRef<CGameCtnBlock>>;
 MissingBlocks RemoveSurplusBlocks(CEditedMap& map, const CGameCtnChallenge& state, bool* isOtherCourse)
 {
-    std::unordered_multimap<u64, size_t> former; // indices into state.Blocks, by the key of the block's cell
+    // Indices into state.Blocks, by the key of the block's cell. Equal blocks in one cell keep their order.
+    std::multimap<u64, size_t> former;
     for (size_t i = 0; i < state.Blocks.size(); ++i)
         if (const CGameCtnBlock& block = *state.Blocks[i]; !block.IsTerrain() && !block.IsClip())
             former.emplace(GetCellKey(block.Coord), i);
     std::vector<CMwNodRef<CGameCtnBlock>> surplus;
-    std::vector<CMwNodRef<CGameCtnBlock>> kept(state.Blocks.size()); // the map's blocks that are the same in `state`
-    for (const auto& block : map.Challenge->Blocks) {
+    // For each block of `state`, the place of the same block in the map's list, or kNone if the map lacks it.
+    constexpr size_t kNone = size_t(-1);
+    std::vector<size_t> places(state.Blocks.size(), kNone);
+    const auto& blocks = map.Challenge->Blocks;
+    for (size_t place = 0; place < blocks.size(); ++place) {
+        const CMwNodRef<CGameCtnBlock>& block = blocks[place];
         if (block->IsTerrain()) continue;
         const bool hasSameGround = HasSameGround(map, state, block->Coord);
         if (block->IsClip() && hasSameGround) continue;
@@ -134,25 +139,26 @@ MissingBlocks RemoveSurplusBlocks(CEditedMap& map, const CGameCtnChallenge& stat
             // given them other skins or properties since.
             const bool isAuthors = IsOriginalGroundFixed(map) && IsBlockFixed(map, *block);
             if (!isAuthors) *isOtherCourse |= ChangeBack(GetGrid(map), *block, *state.Blocks[same->second]);
-            kept[same->second] = block;
+            places[same->second] = place;
             former.erase(same);
         } else
             surplus.push_back(block);
     }
     *isOtherCourse |= !surplus.empty() || !former.empty();
-    // If blocks share a cell, the one that comes last in the state covers the others. So a block that covers a missing
-    // one is placed again, too, after that one.
+    // If blocks share a cell, the one that comes last in the list covers the others. So a block is placed again, too,
+    // if one that it covers in `state` is missing, or comes after it in the map's list.
     MissingBlocks missing;
-    CellKeys missingCells;
-    for (size_t i = 0; i < kept.size() && !former.empty(); ++i) {
-        const CMwNodRef<CGameCtnBlock>& block = state.Blocks[i];
+    std::unordered_map<u64, size_t> lastPlaces; // for each cell, the highest of `places` so far
+    for (size_t i = 0; i < places.size(); ++i) {
+        CMwNodRef<CGameCtnBlock> block = state.Blocks[i];
         if (block->IsTerrain() || block->IsClip()) continue;
         const std::vector<GmNat3> cells = GetCells(*block);
-        const auto isMissing = [&](const GmNat3& cell) { return missingCells.contains(GetCellKey(cell)); };
-        if (kept[i] && std::ranges::none_of(cells, isMissing)) continue;
-        if (kept[i]) surplus.push_back(kept[i]);
-        missing.emplace(std::pair(bool(block->Flags.HasReplacementUnits), i), kept[i] ? kept[i] : block);
-        for (const GmNat3& cell : cells) missingCells.insert(GetCellKey(cell));
+        const auto isOutOfOrder = [&](const GmNat3& cell) { return lastPlaces[GetCellKey(cell)] > places[i]; };
+        const bool stays = places[i] != kNone && std::ranges::none_of(cells, isOutOfOrder);
+        for (const GmNat3& cell : cells) lastPlaces[GetCellKey(cell)] = stays ? places[i] : kNone;
+        if (stays) continue;
+        if (places[i] != kNone) surplus.push_back(block = blocks[places[i]]);
+        missing.emplace(std::pair(bool(block->Flags.HasReplacementUnits), i), block);
     }
     const CMapGrid::CBlockRemovalBatch removals(GetGrid(map));
     for (size_t i = surplus.size(); i-- > 0;) {

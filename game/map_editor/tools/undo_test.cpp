@@ -166,6 +166,33 @@ TEST_F(MapUndo, BlocksThatShareACellBothComeBack)
     EXPECT_EQ(Grid().GetBlockAt({ 4, 9, 4 })->BlockInfo.Get(), Environment.House.Get()) << "it was above the tower";
 }
 
+// When ground rises below the tower, the editor places the tower again, so that it covers the house.
+TEST_F(MapUndo, ABlockCoversTheSameOthersAfterTheGroundHasRisen)
+{
+    Edit->Map.HackMixMapping = true;
+    CGameCtnBlock* const tower = Place(*Environment.Tower, { 6, 2, 6 });
+    ASSERT_TRUE(tower && Place(*Environment.House, { 6, 2, 6 }));
+    Edit->AutoSave();
+    const GmNat3 beside = tower->BlockUnits.back()->GetAbsoluteCoord();
+    CGameCtnBlockInfo& hill = *Environment.Ground.Collection->FindZone(CMwId("Cliff"))->GetBlockInfo();
+    PlaceTerrainBlocks(Edit->Map, hill, beside, beside, false);
+    Edit->AutoSave();
+    for (const bool isUndo : { true, false, true }) Edit->UndoRedo(isUndo);
+    EXPECT_EQ(Grid().GetBlockAt({ 6, 2, 6 })->BlockInfo.Get(), Environment.House.Get());
+}
+
+// While blocks may share cells, the user can place the same block twice. Undo must not place both anew each time.
+TEST_F(MapUndo, EqualBlocksInOneCellStay)
+{
+    for (u32 i = 0; i < 3; ++i) Grid().CreateBlock(*Environment.House, { .Coord = { 4, 2, 4 } });
+    Edit->AutoSave();
+    const auto before = Map->Blocks;
+    ASSERT_TRUE(Place(*Environment.House, { 9, 2, 9 }));
+    Edit->AutoSave();
+    Edit->UndoRedo(true);
+    EXPECT_TRUE(Map->Blocks == before);
+}
+
 // Undo brings back each road in its former shape, also a road that leads nowhere, which macroblocks can contain.
 TEST_F(MapUndo, RoadsComeBackInTheirShape)
 {
