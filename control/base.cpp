@@ -506,7 +506,9 @@ void CControlBase::OnAddedToScene()
 void CControlBase::OnRemovedFromScene()
 {
     CSceneToy::OnRemovedFromScene();
-    UpdateVisibility(true); // hides the control at once, without its effect for hiding
+    // Hides the control at once, without its effect for hiding. If the container has already hidden it, another update
+    // would only repeat the work for all controls in it.
+    if (!IsHiddenInternal) UpdateVisibility(true);
     m_HoverCommand->Stop();
     m_ValueCommand->Stop();
     Clean();

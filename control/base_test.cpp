@@ -128,6 +128,19 @@ TEST_F(ControlLayouts, ChangingAControlRedrawsOnlyThatControl)
     EXPECT_EQ(countDraws(), 0u);
 }
 
+TEST_F(ControlLayouts, LeavingTheSceneDrawsAControlOnlyOnce)
+{
+    CMwNodRef<CControlFrame> innermost = Root;
+    for (int i = 0; i < 20; ++i) innermost = Add<CControlFrame>(*innermost, "Frame");
+    const auto leaf = Add(*innermost, "Leaf");
+    Frame();
+    EXPECT_FALSE(leaf->IsActuallyHidden());
+    leaf->DrawCount = 0;
+    Root->RemoveAllControls();
+    EXPECT_TRUE(leaf->IsActuallyHidden());
+    EXPECT_LE(leaf->DrawCount, 1u) << "and not once for each frame around it";
+}
+
 TEST_F(ControlLayouts, ChildrenStandWhereTheFramePutsThem)
 {
     const auto inner = Add<CControlFrame>(*Root, "Inner", { 1, 0, 0 });

@@ -138,7 +138,10 @@ void CControlTimeLine2::DrawRuler(SPainting& painting) const
     constexpr double kMaxTicks = 4000;
     while (span / step > kMaxTicks) step *= 10;
     const float bottom = -Height;
-    for (double i = std::trunc(start / step), end = std::trunc((start + span) / step) + 1; i <= end; ++i) {
+    const double first = std::trunc(start / step), last = std::trunc((start + span) / step) + 1;
+    // Counts the ticks by whole numbers, because a double that is far from 0 stays the same when 1 is added.
+    for (u32 tick = 0; tick <= last - first; ++tick) {
+        const double i = first + tick;
         const float time = float(i * step);
         if (!IsShown(time)) continue;
         const bool isLong = std::fmod(i, longEvery) == 0;

@@ -141,9 +141,9 @@ TEST_F(TimeLine, RulerAdaptsItsTicksToTheTimeSpan)
         Set("TimeMin", 20000.f), Set("TimeMax", 20000.f);
         GetTicks();
     }
-    for (const float wrong : { std::nanf(""), -INFINITY, INFINITY }) {
+    for (const float wrong : { std::nanf(""), -INFINITY, INFINITY, 1e18f, -1e30f }) {
         Set("TimeMin", wrong);
-        GetTicks();
+        EXPECT_LT(GetTicks().size(), 4100u);
         Set("TimeMax", wrong);
         GetTicks();
     }

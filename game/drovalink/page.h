@@ -63,6 +63,7 @@ class CGameDrovalinkPage : public CMwNod {
     bool ReserveControls(u32 count, u32 former = 0);
     // Counts a changed text by its former and its present size. Returns false if there is too much text in all.
     bool TakeText(size_t former, size_t present);
+    void LogLimitExceeded(const char* what); // only tells the first limit that the page exceeds
     CPageReading& GetReading() { return m_Reading; }
     u32 AddElement(CGameDrovalinkControl& element);
     u32 GetNextElementIndex() const { return u32(Elements.size()); } // removed elements keep their indices
@@ -124,7 +125,6 @@ private:
     void ReadOn();
     void Place();
     void ReleaseScriptAndBudget();
-    void LogLimitExceeded(const char* what);
     CFastString ResolveUrl(CFastString url) const;
     void UpdateWaitingQuads();
     void UpdateLinksInhibition(bool isAttached);

@@ -387,6 +387,18 @@ TEST_F(Pages, LimitTheNumberOfControls)
     EXPECT_EQ(log.Text, "Too many controls on the page http://h.x/p/q.xml\n");
 }
 
+// Showing a page takes longer with each frame around its controls.
+TEST_F(Pages, LeaveOutFramesInsideTooManyOthers)
+{
+    const CLogCapture log;
+    std::string text = "<label id='innermost'/>";
+    for (int i = 0; i < 490; ++i) text = "<frame><label id='" + std::to_string(i) + "'/>" + text + "</frame>";
+    Show(text + "<label id='last'/>");
+    EXPECT_TRUE(Page->GetFirstChild("489") && Page->GetFirstChild("450") && Page->GetFirstChild("last"));
+    EXPECT_FALSE(Page->GetFirstChild("innermost"));
+    EXPECT_EQ(log.Text, "Too many frames inside each other on the page http://h.x/p/q.xml\n");
+}
+
 // Each line of a wrapped text counts towards the limit for controls, whether the text comes from the document or from
 // the script of the page.
 TEST_F(Pages, CountLinesOfWrappedTextsAsControls)

@@ -24,7 +24,8 @@ CDrovalinkPageFrame::CDrovalinkPageFrame(CGameDrovalinkPage& page) : Page(&page)
 
 CGameDrovalinkFrame::CGameDrovalinkFrame(CGameDrovalinkPage& page, const TiXmlElement* node,
                                          const SDrovalinkFormat& format, CGameDrovalinkFrame* parent, float pageDepth)
-    : CGameDrovalinkControl(page, node, parent), m_Format(format), m_PageDepth(pageDepth)
+    : CGameDrovalinkControl(page, node, parent), m_Format(format), m_PageDepth(pageDepth),
+      m_FramesAround(parent ? parent->m_FramesAround + 1 : 0)
 {
     Control = parent ? new CControlFrame : new CDrovalinkPageFrame(page);
     Control->OnCreate();
@@ -89,6 +90,10 @@ CMwNodRef<CGameDrovalinkControl> CGameDrovalinkFrame::MakeChild(const TiXmlEleme
     const bool isMedia = name == "audio" || name == "video";
     constexpr const char* kNames[] = { "frame", "label", "entry", "fileentry", "quad", "playerlist" };
     if (!std::ranges::count(kNames, name) && !(isMedia && page.GetParams().Host)) return nullptr;
+    // Limited, because each frame moves all that it contains once more when the page is shown.
+    constexpr u32 kMaxFramesAround = 50;
+    if (name == "frame" && m_FramesAround == kMaxFramesAround)
+        return page.LogLimitExceeded("frames inside each other"), nullptr;
     if (!page.ReserveControls(1)) return nullptr;
     if (name == "frame") return new CGameDrovalinkFrame(page, &node, m_Format, this, pageDepth);
     if (name == "label") return new CGameDrovalinkLabel(page, node, m_Format, this);

@@ -40,6 +40,7 @@ private:
 
     SDrovalinkFormat m_Format;
     const float m_PageDepth;
+    const u32 m_FramesAround; // how many frames lie around this one
     u32 m_EndElementIndex = 0;
 };
 

@@ -52,8 +52,8 @@ static void KeepBlockInMap(CGameCtnEditorCommon& editor, CGameCtnBlockInfo& mode
     if (!variant || variant->BlockUnitInfos.empty()) return;
     const auto [min, max] = variant->GetRotatedBox(check.Dir);
     const auto keep = [&](u32 GmNat3::*axis, s32 GmInt3::*offset) {
-        const s32 last = s32(grid.GetSize().*axis) - 1 - max.*offset;
-        cell.*axis = u32(std::max({ std::min(s32(cell.*axis), last), -(min.*offset), 0 }));
+        const s64 last = s64(grid.GetSize().*axis) - 1 - max.*offset;
+        cell.*axis = u32(std::max<s64>({ std::min<s64>(cell.*axis, last), -s64(min.*offset), 0 }));
     };
     keep(&GmNat3::x, &GmInt3::x), keep(&GmNat3::y, &GmInt3::y), keep(&GmNat3::z, &GmInt3::z);
 }

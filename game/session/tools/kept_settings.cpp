@@ -15,6 +15,7 @@
 #include "game/session/server_lists.h"
 #include "game/session/tools/server_settings.h"
 #include "game/session/tools/settings_file.h"
+#include "game/session/tools/vote_rules.h"
 #include "system/config/config.h"
 #include "system/crypto/digest.h"
 #include "system/packs/pack_manager.h"
@@ -126,7 +127,10 @@ void ArchiveRatios(CClassicArchive& archive, CGameCtnNetwork& session)
 {
     auto& ratios = session.VoteRules.Ratios;
     archive.DoCount(&ratios, 2 * sizeof(u32));
-    for (SGameVoteRules::SRatio& each : ratios) DoFields(archive, each.Method, each.Ratio);
+    for (SGameVoteRules::SRatio& each : ratios) {
+        DoFields(archive, each.Method, each.Ratio);
+        if (!IsVoteRatio(each.Ratio)) each.Ratio = -1; // older versions kept minus infinity, which also forbids votes
+    }
 }
 
 // Settings that are kept, too, but are not among the options of GetServerOptions.

@@ -7,6 +7,7 @@
 #include "game/session/tools/named_players.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -81,7 +82,11 @@ bool MayPlayersAskFor(const CGameNetwork& session, const CFastString& method, co
 
 static constexpr float kMaxOfNoVotes = -0.9f;
 
-bool IsVoteRatio(float ratio) { return ratio <= kMaxOfNoVotes || (0 <= ratio && ratio <= 1); }
+bool IsVoteRatio(float ratio)
+{
+    // The XML-RPC library would crash when tools ask for an infinite ratio.
+    return std::isfinite(ratio) && (ratio <= kMaxOfNoVotes || (0 <= ratio && ratio <= 1));
+}
 
 float GetCallVoteRatioFor(const CGameNetwork& session, const CFastString& method)
 {

@@ -132,7 +132,8 @@ TEST_F(GameVotes, AreRefusedIfInvalidOrDisabled)
     EXPECT_TRUE(Has(setRatio("NextChallenge", "0.7"), kAnswersTrue));
     EXPECT_TRUE(Has(setRatio("ab", "0.5"), "invalid voteratio command."));
     EXPECT_TRUE(Has(setRatio("*x", "0.5"), "invalid voteratio command."));
-    EXPECT_TRUE(Has(setRatio("Echo", "1.5"), "invalid voteratio ratio."));
+    for (const char* const wrong : { "1.5", "-1e300" })
+        EXPECT_TRUE(Has(setRatio("Echo", wrong), "invalid voteratio ratio."));
     EXPECT_TRUE(Has(Call("GetCallVoteRatios"), "NextMap"));
     EXPECT_TRUE(Has(setRatio("Echo", "-1"), kAnswersTrue));
     EXPECT_FALSE(Has(Call("GetCallVoteRatios"), "NextMap"));

@@ -14,11 +14,16 @@ static void CollectIncludes(TiXmlElement& parent, std::vector<TiXmlElement*>& in
         each->ValueStr() == "include" ? includes.push_back(each) : CollectIncludes(*each, includes);
 }
 
-static u32 CountNodes(const TiXmlNode& node)
+// Counts the elements and attributes. A long text counts as many, because it takes as much memory.
+static u32 CountParts(const TiXmlNode& node)
 {
-    u32 count = 1;
-    for (const TiXmlNode* each = node.FirstChild(); each; each = each->NextSibling()) count += CountNodes(*each);
-    return count;
+    const auto count = [](size_t length) { return 1 + u32(length / 200); };
+    u32 parts = count(node.ValueStr().size());
+    if (const TiXmlElement* const element = node.ToElement())
+        for (const TiXmlAttribute* each = element->FirstAttribute(); each; each = each->Next())
+            parts += count(each->NameTStr().size() + each->ValueStr().size());
+    for (const TiXmlNode* each = node.FirstChild(); each; each = each->NextSibling()) parts += CountParts(*each);
+    return parts;
 }
 
 static CMwRoutine FetchInclude(CGameWebResources* web, CGameWebRequest* request, CMwNodRef<CGameDrovaNetResource> page,
@@ -41,8 +46,7 @@ CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNod
     if (type && !EqualsNoCase(XmlReadElementText(type), "default")) co_return request->Fail(kNotAPageError);
 
     const CFastString folder = GetUrlFolder(page->Content.Url);
-    constexpr u32 kMaxNodes = 1'000'000; // one small document may include a large one many times
-    u32 count = 0;
+    u32 count = 0; // one small document may include a large one many times
     std::vector<TiXmlElement*> elements;
     CollectIncludes(root, elements);
     for (TiXmlElement* const element : elements) {
@@ -55,8 +59,8 @@ CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNod
         co_await FetchInclude(web, request, page, include);
         if (request->IsOver()) co_return;
         web->AddResource(include);
-        count += CountNodes(*include->Content.Document->RootElement());
-        if (count > kMaxNodes) co_return request->Fail(kNotAPageError);
+        count += CountParts(*include->Content.Document->RootElement());
+        if (count > kMaxPageParts) co_return request->Fail(kTooLargeError);
         element->Parent()->ReplaceChild(element, *include->Content.Document->RootElement());
     }
     page->Content.Document = document;

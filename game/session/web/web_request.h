@@ -51,6 +51,9 @@ SWebRestrictions GetRestrictionsOf(const CGameDrovaNetResource& document, const 
 u32 GetExpiryTime(u32 seconds);                 // returns the time that is `seconds` after now, in ms
 bool HasWebOrFileScheme(std::string_view text); // returns whether `text` begins with http://, https:// or file://
 constexpr s32 kNotAPageError = -100000;         // the error of an address that leads to no page for the game
+constexpr s32 kTooLargeError = -100001;         // the error of a document that would take too much memory
+// The most elements and attributes in a document, and in all that a page includes. Each takes some 200 bytes of memory.
+constexpr u32 kMaxPageParts = 1'000'000;
 
 // The steps of a request. All except RunDrovaCode end early when the request is over.
 CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveAndPayForDrovalink(CGameWebResources* web,

@@ -166,6 +166,7 @@ static const char16_t* FindFault(s32 error)
 {
     constexpr std::pair<s32, const char16_t*> kFaults[] = {
         { kNotAPageError, u"This is not a page for the game." },
+        { kTooLargeError, u"The page is too large." },
         { SDrovaCode::Incomplete, u"The code is not complete." },
         { SDrovaCode::BadUrl, u"The code has an address that is not valid." },
         { SDrovaCode::BadFileName, u"The code has a file name that is not allowed." },
@@ -259,6 +260,9 @@ CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* req
                    includedBy ? GetRestrictionsOf(*includedBy, content.Url) : request->Restrictions });
     if (request->IsCancelled()) co_return;
     if (answer.Error != 0) co_return request->Fail(answer.Error);
+    // Refuses a document that would take too much memory. Closing tags, and such characters in texts, count as well.
+    const auto beginsPart = [](char c) { return c == '<' || c == '='; };
+    if (std::ranges::count_if(answer.Content, beginsPart) > kMaxPageParts) co_return request->Fail(kTooLargeError);
     const auto document = std::make_shared<CXmlTree>();
     if (!document->LoadFromMemory(answer.Content) || !document->RootElement()) {
         const CFastString fault = Format("\nLine %d: %s", document->ErrorRow(), document->ErrorDesc());

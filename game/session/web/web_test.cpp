@@ -82,6 +82,11 @@ TEST_F(WebPages, InsertTheFilesThatTheyInclude)
     Server.Files["/other.xml"] = "<html/>";
     EXPECT_TRUE(Open(GetUrl("/other.xml")).HasFailed);
     EXPECT_EQ(Messages.at(0), "Cannot retrieve the Drovalink:\nThis is not a page for the game.");
+    std::string large = "<drovalink>";
+    for (int i = 0; i < 1'000'000; ++i) large += "<a/>";
+    Server.Files["/other.xml"] = large + "</drovalink>";
+    EXPECT_TRUE(Open(GetUrl("/other.xml")).HasFailed);
+    EXPECT_EQ(Messages.at(0), "Cannot retrieve the Drovalink:\nThe page is too large.");
     Server.Files["/other.xml"] = "<drovalink>\n<label></drovalink>";
     EXPECT_TRUE(Open(GetUrl("/other.xml")).HasFailed);
     EXPECT_NE(Messages.at(0).find("for the game.\nLine 2: "), std::string::npos) << Messages.at(0);
