@@ -4,10 +4,54 @@
 #include "core/nod_link.h"
 #include "plug/sound/audio.h"
 
-// How many sounds and pieces of music the game has for certain moments, such as a countdown. Files know each of them by
-// its name. CGameResources holds them all. The decoration of a map can have its own versions of some: see ESound and
-// EMusic in CGameCtnDecorationAudio.
-inline constexpr u32 kGameSoundCount = 40, kGameMusicCount = 5;
+// The sounds that the game has for certain moments, such as a countdown. Files know these sounds, and the pieces of
+// music, by their names in sound_table.cpp, where they stand in the same order. CGameResources holds them all. The
+// decoration of a map can have its own versions of some: the sounds up to kSoundWooshEnd, and EMusic in
+// CGameCtnDecorationAudio.
+enum EGameSound : u32 {
+    kSoundAmbient,
+    kSoundRaceVictoryTavok,
+    kSoundRaceVictoryGold,
+    kSoundRaceVictorySilver,
+    kSoundRaceVictoryBronze,
+    kSoundRaceVictoryFinish,
+    kSoundRaceVictoryNewRecord,
+    kSoundRaceDefeat,
+    kSoundZoomEditorToRace,
+    kSoundZoomRaceToEditor,
+    kSoundRaceFigure,
+    kSoundListenerWind,
+    kSoundWoosh,
+    kSoundWooshStart,
+    kSoundWooshEnd,
+    kSoundOnDialogDisplayed,
+    kSoundOnDialogHidden,
+    kSoundOnStartChallenge,
+    kSoundMoveBlock,
+    kSoundPlaceBlock,
+    kSoundPlaceBlockTerrain,
+    kSoundJoinBlock,
+    kSoundPlaceBlockError,
+    kSoundRemoveBlock,
+    kSoundRotateBlock,
+    kSoundRaceCheckPoint,
+    kSoundRaceLap,
+    kSoundRaceGo,
+    kSoundRaceCountdown3,
+    kSoundRaceCountdown2,
+    kSoundRaceCountdown1,
+    kSoundDrovaSphereStartUp,
+    kSoundDrovaSphereTearDown,
+    kSoundDrovaSphereMenuDisplayed,
+    kSoundDrovaSphereMenuHidden,
+    kSoundEndMatchApplause,
+    kSoundScoreIncrease,
+    kSoundRankIncrease,
+    kSoundScoreIncreaseTotal,
+    kSoundRankIncreaseTotal,
+    kGameSoundCount
+};
+inline constexpr u32 kGameMusicCount = 5;
 
 EAudioBalanceGroup GetGameSoundGroup(u32 index); // returns Auto if there is no such sound
 

@@ -3,7 +3,7 @@
 #include "core/archive_fields.h"
 #include "core/bits.h"
 
-static constexpr u32 kStoredFlags = 0xFFDD43FF;
+static constexpr u32 kStoredFlags = 0xFFDD43FF; // all flags but those named RunTime
 
 // clang-format off
 MW_CLASS_TABLE(CHmsShadowGroup) = {
@@ -59,11 +59,13 @@ MW_CLASS_TABLE(CHmsShadowGroup) = {
         {0x003, kReadOnly, [](Self& group, CClassicArchive& archive) { group.ReadOld(archive, 3); }},
         {0x004, kReadOnly, [](Self& group, CClassicArchive& archive) {
             group.ReadOld(archive, 4);
-            group.KeepFlags(0x807FFFFF);
+            group.GroupFlags.ForceShadowMask = group.GroupFlags.ShadowInShader = false;
+            group.GroupFlags.MaskBlurTexelCount = 0;
         }},
         {0x005, kReadOnly, [](Self& group, CClassicArchive& archive) {
             group.ReadOld(archive, 5);
-            group.KeepFlags(0x80FFFFFF);
+            group.GroupFlags.ShadowInShader = false;
+            group.GroupFlags.MaskBlurTexelCount = 0;
         }},
         {0x006, kReadOnly, [](Self& group, CClassicArchive& archive) { group.ReadOld(archive, 6); }},
         {0x007, kReadOnly | kSkippable, [](Self& group, CClassicArchive& archive) {
@@ -84,18 +86,14 @@ MW_CLASS_TABLE(CHmsShadowGroup) = {
 };
 // clang-format on
 
-void CHmsShadowGroup::KeepFlags(u32 mask)
-{
-    GroupFlags = std::bit_cast<SGroupFlags>(std::bit_cast<u32>(GroupFlags) & mask);
-}
-
 // Reads one of the chunks 0 to 6. Each chunk has the fields of the chunk before it, and some chunks have further fields
 // behind these.
 void CHmsShadowGroup::ReadOld(CClassicArchive& archive, u32 chunk)
 {
     DoFields(archive, TexelCountX, TexelCountY, ShadeSlope);
     DoBits(archive, &GroupFlags);
-    KeepFlags(0xFFEF07FF);
+    GroupFlags.RunTime10 &= 1;
+    GroupFlags.UseHqCasterBBox = GroupFlags.RunTime15 = GroupFlags.SkBackgroundCast = false;
     DoFields(archive, GmVec4(), 0.f);
     if (chunk >= 1) DoFields(archive, GmVec2(), CMwNodRef<CMwNod>());
     if (chunk >= 2) DoFields(archive, GmVec2());

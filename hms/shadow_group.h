@@ -70,7 +70,6 @@ private:
     void SetPssmTexelCountX(u32 count) { s_PssmTexelCountX = count; }
     u32 GetPssmTexCountActive() const { return std::max(PssmSplitCount, PssmFirstActive) - PssmFirstActive + 1; }
 
-    void KeepFlags(u32 mask);
     void ReadOld(CClassicArchive& archive, u32 chunk);
 };
 template <>

@@ -49,7 +49,7 @@ struct SCarScene {
     {
         CScenePhy& physics = *Scene->ScenePhy;
         physics.CreateManagers();
-        physics.MgrCollision->AddItem(Floor(5000), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup, {});
+        physics.MgrCollision->AddItem(Floor(5000), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, {});
         physics.MgrCollision->UpdateStatic();
         Scene->CreateManager(ClassIdOf<CSceneMgrVehicleVis>);
     }

@@ -56,13 +56,11 @@ private:
 };
 
 struct SCarWorld {
-    static constexpr u32 kGroundGroup = 4;
-
     explicit SCarWorld(ESurfaceId ground = ESurfaceId::Concrete)
     {
         Dyna.Init(Coll, 10);
         Manager.Init(Coll, Dyna);
-        Coll.AddItem(Floor(5000, ground), 0, nullptr, EHmsCollCategory::Static, kGroundGroup, {});
+        Coll.AddItem(Floor(5000, ground), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, {});
         Coll.UpdateStatic();
     }
     CSceneVehicleCarPhy& AddCar(CPlugVehiclePhyModel& model, const GmIso4& location = {})

@@ -31,11 +31,10 @@ inline CMwNodRef<CPlugDecalModel> NewDecalModel()
 // Gives a scene a floor at height 0 that can be seen and touched. The floor reaches 60 times `scale` to each side.
 inline CMwNodRef<CHmsItem> AddFloor(CScene3d& scene, float scale = 1)
 {
-    constexpr u32 kSceneryGroup = 4;
     const float half = 60 * scale;
     scene.ScenePhy->CreateManager(ClassIdOf<CHmsCollZone>);
     CHmsCollZone& collision = *scene.ScenePhy->MgrCollision;
-    collision.AddItem(Floor(half), 0, nullptr, EHmsCollCategory::Static, kSceneryGroup, {});
+    collision.AddItem(Floor(half), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, {});
     collision.UpdateStatic();
 
     CHmsZone& zone = *scene.GetDefaultZone();

@@ -16,31 +16,33 @@
 
 // For tests of playing and editing on this machine: the player does what a test has written down.
 
+constexpr EEditorStatus kBackToEditor{ 77 }; // leads to no task and no other editor, so the editor goes on
+
 // An editor that ends with the first of `Statuses`, and removes this status from the list. While the list is empty, the
 // editor goes on.
 class CScriptedEditor : public CGameCtnEditor {
 public:
-    explicit CScriptedEditor(std::vector<u32>& statuses) : Statuses(statuses) {}
+    explicit CScriptedEditor(std::vector<EEditorStatus>& statuses) : Statuses(statuses) {}
     CMwRoutineOf<EEditorStatus> RunEditor() override
     {
         while (Statuses.empty()) co_await NextFrame();
-        const u32 status = Statuses.front();
+        const EEditorStatus status = Statuses.front();
         Statuses.erase(Statuses.begin());
-        co_return EEditorStatus(status);
+        co_return status;
     }
-    std::vector<u32>& Statuses;
+    std::vector<EEditorStatus>& Statuses;
 };
 
 class CScriptedMapEditor : public CTestMapEditor {
 public:
-    explicit CScriptedMapEditor(std::vector<u32>& statuses) : Statuses(statuses) {}
+    explicit CScriptedMapEditor(std::vector<EEditorStatus>& statuses) : Statuses(statuses) {}
     CMwRoutineOf<EEditorStatus> RunEditor() override
     {
         while (Statuses.empty()) co_await NextFrame();
-        SetStatus(EEditorStatus(std::exchange(Statuses, {})[0]));
+        SetStatus(std::exchange(Statuses, {})[0]);
         co_return GetStatus();
     }
-    std::vector<u32>& Statuses;
+    std::vector<EEditorStatus>& Statuses;
 };
 
 // A game that the player leaves after two seconds.
@@ -77,7 +79,7 @@ struct SLocalPlay : testing::Test, SScriptedGame {
     }
     // Starts the game. By default, its player chooses to edit a map. The editor ends with the first of `statuses`, the
     // next time with the second, and so on.
-    void Edit(std::vector<u32> statuses, std::vector<EMenuResult> results = { EMenuResult::PlayMap })
+    void Edit(std::vector<EEditorStatus> statuses, std::vector<EMenuResult> results = { EMenuResult::PlayMap })
     {
         Statuses = std::move(statuses);
         const CMwNodRef<CGameCtnChallenge> map = Environment.NewMap();
@@ -102,5 +104,5 @@ struct SLocalPlay : testing::Test, SScriptedGame {
 
     SStagedEnvironment Environment;
     const CMwNodRef<CGameCtnObjectInfo> Car = new CGameCtnObjectInfo;
-    std::vector<u32> Statuses;
+    std::vector<EEditorStatus> Statuses;
 };

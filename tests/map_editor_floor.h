@@ -15,8 +15,8 @@ struct SMapEditorFloor : SMapEditorStage {
     explicit SMapEditorFloor(u8 features)
     {
         Stage.Scene->ScenePhy->CreateManagers();
-        Stage.Game->GetMgrCollision()->AddItem(Floor(5000), 0, nullptr, EHmsCollCategory::Static,
-                                               SCarWorld::kGroundGroup, {});
+        Stage.Game->GetMgrCollision()->AddItem(Floor(5000), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build,
+                                               {});
         Stage.Scene->CreateManager(ClassIdOf<CSceneMgrVehicleVis>);
         App->GameCamera = new CGameCamera;
         Stage.Scene->AddObject(*App->GameCamera->SceneCamera);

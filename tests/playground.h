@@ -37,7 +37,7 @@ public:
     {
         CGamePlaygroundBasic::Begin(start);
         const CMwNodRef<CHmsCollZone> ground = App->GameScene->GetMgrCollision();
-        m_Floor = ground->AddItem(Floor(5000), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup,
+        m_Floor = ground->AddItem(Floor(5000), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build,
                                   { {}, { 0, kFloor, 0 } });
         ground->UpdateStatic();
         Car = Drivers.empty() ? nullptr : Drivers[0]->Car;

@@ -35,4 +35,5 @@ enum EMwMoment : u32 {
     kMomentPhysicsDayClock = 128,
     kMomentMeteo = 130,
     kMomentPhysicsMotion = 131,
+    kMomentRecording = 133, // records ghosts; usually runs only every 100 ms
 };

@@ -20,7 +20,7 @@ static CGameCtnDecorationAudio* FindMapAudio(const CGameApp& app)
     return map && map->Decoration ? map->Decoration->DecoAudio.Get() : nullptr;
 }
 
-void CGameMenuSounds::PlayInterfaceSound(u32 index, u32 variant)
+void CGameMenuSounds::PlayInterfaceSound(EGameSound index, u32 variant)
 {
     CAudioPort* const port = m_App.AudioPort.Get();
     if (!port) return;
@@ -163,7 +163,7 @@ void CGameMenuSounds::OnShow(CGameMenu& menu, bool isPageChange)
     CPlugSound* const sound =
         isPageChange && menu.SoundPageChanged ? menu.SoundPageChanged.Get() : menu.SoundDisplayed.Get();
     if (!menu.SoundDisplayed && !menu.SoundPageChanged)
-        PlayInterfaceSound(kOnDialogDisplayed);
+        PlayInterfaceSound(kSoundOnDialogDisplayed);
     else if (m_App.AudioPort)
         m_App.AudioPort->PlayOneShot2d(sound, EAudioBalanceGroup::Menus);
 }
@@ -171,7 +171,7 @@ void CGameMenuSounds::OnShow(CGameMenu& menu, bool isPageChange)
 void CGameMenuSounds::OnHide(CGameMenu& menu)
 {
     if (!menu.SoundHidden)
-        PlayInterfaceSound(kOnDialogHidden);
+        PlayInterfaceSound(kSoundOnDialogHidden);
     else if (m_App.AudioPort)
         m_App.AudioPort->PlayOneShot2d(menu.SoundHidden.Get(), EAudioBalanceGroup::Menus);
 }

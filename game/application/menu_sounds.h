@@ -2,6 +2,7 @@
 
 #include "core/class_ids.h"
 #include "core/nod_link.h"
+#include "game/sound_table.h"
 
 class CAudioPort;
 class CAudioSound;
@@ -29,8 +30,7 @@ public:
 
     explicit CGameMenuSounds(CGameApp& app) : m_App(app) {}
 
-    static constexpr u32 kOnDialogDisplayed = 15, kOnDialogHidden = 16;
-    void PlayInterfaceSound(u32 index, u32 variant = 0xFFFFFFFF);
+    void PlayInterfaceSound(EGameSound index, u32 variant = 0xFFFFFFFF);
 
     // Starts the next music of a slot. Without `force`, nothing changes while music of this slot is playing.
     void PlayMenuMusic(u32 slot, bool force);

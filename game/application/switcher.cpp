@@ -9,7 +9,6 @@
 #include "game/clips/clip.h"
 #include "game/clips/clip_viewer.h"
 #include "game/clips/media_context.h"
-#include "game/map/decoration/audio.h"
 #include "game/map/document/challenge.h"
 #include "game/scene/game_scene.h"
 #include "scene/scene3d.h"
@@ -60,9 +59,10 @@ void CGameSwitcher::SwitchModule(EMode mode)
     if (mode == Mode && !(mode == EMode::Editor && m_KeepsModules)) return;
     GmIso4 start;
     if (const CMwNodRef<CGameEditorModule> editor = GetEditor()) {
-        using enum CGameCtnDecorationAudio::ESound;
-        if (Mode == EMode::Editor && mode == EMode::Playground) m_App.Sounds->PlayInterfaceSound(ZoomEditorToRace);
-        if (Mode == EMode::Playground && mode == EMode::Editor) m_App.Sounds->PlayInterfaceSound(ZoomRaceToEditor);
+        if (Mode == EMode::Editor && mode == EMode::Playground)
+            m_App.Sounds->PlayInterfaceSound(kSoundZoomEditorToRace);
+        if (Mode == EMode::Playground && mode == EMode::Editor)
+            m_App.Sounds->PlayInterfaceSound(kSoundZoomRaceToEditor);
         CGameEditorModule::SDriveStart driveStart;
         if (mode == EMode::Playground && editor->GetDriveStart(&driveStart)) start = driveStart.Location;
         editor->Deactivate();

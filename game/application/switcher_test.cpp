@@ -144,15 +144,16 @@ TEST_F(Switcher, TestDrivesBeginAndEndWithASound)
     const CMwNodRef<CPort> port = new CPort;
     App->AudioPort = port.Get();
     const CMwNodRef<CGameResources> resources = new CGameResources;
-    for (const u32 sound : { 8, 9 }) resources->Sounds[sound] = new CPlugSound;
+    for (const u32 sound : { kSoundZoomEditorToRace, kSoundZoomRaceToEditor })
+        resources->Sounds[sound] = new CPlugSound;
     App->Resources = resources;
     Switch(Editor);
     EXPECT_TRUE(port->Heard.empty());
     Switch(Playground);
-    EXPECT_EQ(port->Heard, std::vector<const CPlugSound*>{ resources->Sounds[8].Get() });
+    EXPECT_EQ(port->Heard, std::vector<const CPlugSound*>{ resources->Sounds[kSoundZoomEditorToRace].Get() });
     Switch(Editor);
     ASSERT_EQ(port->Heard.size(), 2u);
-    EXPECT_EQ(port->Heard[1], resources->Sounds[9].Get());
+    EXPECT_EQ(port->Heard[1], resources->Sounds[kSoundZoomRaceToEditor].Get());
     Switch(None);
     Switch(Playground);
     EXPECT_EQ(port->Heard.size(), 2u) << "no editor";

@@ -75,7 +75,8 @@ TEST(ThirdPersonCamera, StaysOutOfWalls)
 
     CHmsCollZone& zone = stage.MakeCollisionZone();
     const GmIso4 behind = { GmMat3().RotateX(kPi / 2), { 0, 2, -1 } };
-    SHmsCollItem* const wall = zone.AddItem(Floor(50), 1, nullptr, EHmsCollCategory::Static, 4, behind);
+    SHmsCollItem* const wall =
+        zone.AddItem(Floor(50), 1, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, behind);
     // the character's own body, which does not stop the camera
     zone.AddItem(Ball(1), 1, nullptr, EHmsCollCategory::Continuous, 6, {});
     zone.UpdateAll();

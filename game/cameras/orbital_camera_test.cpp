@@ -112,7 +112,8 @@ TEST(OrbitalCamera, StopsAtAWall)
     SWatching<CGameControlCameraOrbital3d> stage;
     CHmsCollZone& zone = stage.MakeCollisionZone();
     const GmIso4 upright = { GmMat3().RotateX(kPi / 2), { 10, 0, -4 } }; // the wall faces the target
-    SHmsCollItem* const wall = zone.AddItem(Floor(50), 1, nullptr, EHmsCollCategory::Static, 4, upright);
+    SHmsCollItem* const wall =
+        zone.AddItem(Floor(50), 1, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, upright);
     zone.UpdateAll();
     EXPECT_NEARLY(stage.Look().Transl, (GmVec3{ 10, 0, -3.8f })) << "nearer than the ball is wide";
     stage.Camera->OcclusionTargetRadius = 1;
@@ -146,7 +147,8 @@ TEST(OrbitalCamera, IsNotBlockedByItsTargetCharacter)
     SBody& body = *bodies.GetBodies()[0];
     // gives the character a ball as its collision shape, because the ball that the camera moves cannot hit a cylinder
     zone.RemoveItem(body.CollItem);
-    body.CollItem = zone.AddItem(Ball(1), 1, nullptr, EHmsCollCategory::Static, 4, { {}, { 0, 1, 0 } });
+    body.CollItem =
+        zone.AddItem(Ball(1), 1, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, { {}, { 0, 1, 0 } });
     zone.UpdateAll();
     const GmVec3 aboveHead = { 0, 3, 0 };
     stage.Camera->RelativeTargetLocation.Transl = aboveHead;

@@ -17,6 +17,7 @@
 #include "game/scene/game_scene.h"
 #include "hms/item.h"
 #include "hms/view/camera.h"
+#include "hms/view/viewport.h"
 #include "hms/visual_id.h"
 #include "input/port.h"
 #include "plug/sound/audio_balance.h"

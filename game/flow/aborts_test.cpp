@@ -116,7 +116,7 @@ TEST_F(Aborts, EditorLeavesNothingBehind)
 {
     const CMwNodRef<CGameCtnChallengeInfo> info = Menus->SelectedChallengeInfo;
     EndAtEachWait([&] {
-        Statuses = { 3, 11 };
+        Statuses = { EEditorStatus::Test, EEditorStatus::Quit };
         Game->LocalGame = { .Map = info, .Kind = kLocalEditor };
         return GameState_LocalLoop(*Game);
     });

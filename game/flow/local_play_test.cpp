@@ -43,7 +43,7 @@ struct LocalPlay : SLocalPlay {
 
 TEST_F(LocalPlay, AMapIsEditedAndTried)
 {
-    Edit({ 3, 11 });
+    Edit({ EEditorStatus::Test, EEditorStatus::Quit });
     Play(1000);
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 7 6 12 2") << Lines.Text;
     ASSERT_TRUE(Game->Game.Profile);
@@ -54,20 +54,20 @@ TEST_F(LocalPlay, AMapIsEditedAndTried)
 // After a trial drive, the map comes back to the editor with its undo steps, whether it was saved or not.
 TEST_F(LocalPlay, AMapComesBackFromItsTrialToItsEditor)
 {
-    Edit({ 3 });
+    Edit({ EEditorStatus::Test });
     ASSERT_TRUE(FramesUntil([&] { return bool(Game->Editor) && Game->GetChallenge(); })) << Lines.Text;
     const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
     const CMwNodRef<CMwNod> editor = Game->Editor.Nod();
     for (const bool isModified : { true, false }) {
         map->IsModified = isModified;
-        if (!isModified) Statuses = { 3 };
+        if (!isModified) Statuses = { EEditorStatus::Test };
         const std::string former = Flow->States;
         const auto isBack = [&] { return Flow->States != former && Flow->States.ends_with("7 6"); };
         ASSERT_TRUE(FramesUntil(isBack)) << Flow->States;
         Frames(3);
         EXPECT_TRUE(Game->Editor.Nod() == editor.Get() && Game->GetChallenge() == map);
     }
-    Statuses = { 11 };
+    Statuses = { EEditorStatus::Quit };
     Play();
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 7 6 7 6 12 2");
 }
@@ -114,7 +114,7 @@ TEST_F(LocalPlay, PackedMapsAreNotEdited)
 
 TEST_F(LocalPlay, PlayTimeIsCountedWhenThePlayerQuitsTheGame)
 {
-    Edit({ 3 });
+    Edit({ EEditorStatus::Test });
     ASSERT_TRUE(FramesUntil([&] { return bool(Game->CurrentPlayground); })) << Lines.Text;
     Frames(150);
     EXPECT_EQ(Game->Game.Profile->TotalPlayTime, 0u);
@@ -126,7 +126,7 @@ TEST_F(LocalPlay, PlayTimeIsCountedWhenThePlayerQuitsTheGame)
 TEST_F(LocalPlay, MayEndAtAnyFrame)
 {
     for (u32 frames = 0, hasEnded = 0; !hasEnded; frames += 23) {
-        Edit({ 3, 11 });
+        Edit({ EEditorStatus::Test, EEditorStatus::Quit });
         Frames(frames);
         hasEnded = Menus->VisitCount == 2;
         Game->Shutdown();

@@ -356,9 +356,8 @@ static CMwRoutine LoadContent(CGameCtnApp& app)
 
 static CMwRoutine Welcome(CGameCtnApp& app)
 {
-    constexpr u32 kOnStartUp = 31;
     if (app.Game.IsDedicatedServer) co_return;
-    app.Sounds->PlayInterfaceSound(kOnStartUp);
+    app.Sounds->PlayInterfaceSound(kSoundDrovaSphereStartUp);
     app.Menus->Part<CMainPage>().MenuStartUp();
     app.Menus->Part<CFilesUpdateDialog>().RegisterAsUpdatePage();
 }

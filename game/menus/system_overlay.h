@@ -92,8 +92,8 @@ class CGameSystemOverlay : public CMwNod {
     bool HasFocus() const;
     bool IsToolBarActive() const { return ToolBarIsActive; }
     CGameScriptBuddiesManager* GetBuddies() const { return m_Host ? m_Host->GetBuddies() : nullptr; }
-    static constexpr u32 kForcedByNewMessages = 1; // a `mask` for SetToolBarForced: new messages keep the bar open
     // `mask` is the caller's own bit, so that several callers can keep the tool bar open
+    static constexpr u32 kForcedByNewMessages = 1, kForcedByStartPage = 4;
     void SetToolBarForced(bool isForced, u32 mask);
     void SetDrovaBarMode(bool isForcedOpen, bool isSuppressed);
     bool IsFullScreen() const;

@@ -62,7 +62,7 @@ TEST_F(PlayerCameras, StayBeforeWalls)
     const GmVec3 car = GetCar().GetLocationPtr()->Transl;
     // a floor that has been turned up
     SHmsCollItem* const wall =
-        scenery->AddItem(Floor(50), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup,
+        scenery->AddItem(Floor(50), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build,
                          { GmMat3().SetFromUpDir({ 0, 0, 1 }, { 0, 1, 0 }), car - GmVec3{ 0, 0, 4 } });
     scenery->UpdateStatic();
     Frames(50);

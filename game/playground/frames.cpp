@@ -49,12 +49,11 @@ static CGameScene* GetPlayedScene(const CGamePlayground& playground)
 // and the pointer goes through it.
 void CPlaygroundSceneLoop::AddOffZoneCollision()
 {
-    constexpr u32 kItem = 2, kSceneryGroup = 4; // the kind and the group that the bodies of the map's items have
     const CGameScene* const scene = GetPlayedScene(m_Playground);
     if (!scene || !scene->Stage || !scene->Stage->OffZoneMesh || !scene->GetMgrCollision()) return;
     m_CollZone = scene->GetMgrCollision();
-    m_OffZone =
-        m_CollZone->AddItem(scene->Stage->OffZoneMesh, kItem, nullptr, EHmsCollCategory::Static, kSceneryGroup, {});
+    m_OffZone = m_CollZone->AddItem(scene->Stage->OffZoneMesh, SHmsCollItem::kMapItemKind, nullptr,
+                                    EHmsCollCategory::Static, SHmsCollItem::Build, {});
     m_CollZone->UpdateNewStatic();
 }
 

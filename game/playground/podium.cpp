@@ -30,9 +30,8 @@ void CGamePodium::Update(u32 nowMs)
     if (elapsed > kCelebrationStart && !std::exchange(HasCelebrated, true))
         for (const auto& mobil : CelebratingMobils) Celebrate(*mobil, nowMs);
     Flash(elapsed > kCelebrationStart && elapsed < kFlashEnd);
-    constexpr u32 kEndOfRace = 35;
     if (elapsed >= kSoundStart && !std::exchange(HasSounded, true) && m_App)
-        m_App->Sounds->PlayInterfaceSound(kEndOfRace);
+        m_App->Sounds->PlayInterfaceSound(kSoundEndMatchApplause);
 }
 
 bool CGamePodium::IsOver() const { return HasSounded || !PodiumCamera || !PodiumCamera->Scene; }

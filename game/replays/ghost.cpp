@@ -2,6 +2,7 @@
 
 #include "core/chunk_rows.h"
 #include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
 #include "core/compress.h"
 #include "game/replays/ghost_frame.h"
 #include "scene/characters/char_vis_instance.h"
@@ -11,8 +12,6 @@
 #include "scene/vehicles/visuals/car_samples.h"
 
 #include <algorithm>
-
-constexpr u32 kRecordingBuffer = 133; // commands in this buffer usually run every 100 ms of simulated time
 
 static void DoZlibSamples(CClassicArchive& archive, SGhostSamples& samples, u32 version)
 {
@@ -65,7 +64,7 @@ void CGameGhost::StartRecording(CSceneMobil* mobil, u32 startTime)
     if (GetIsRecording() || !mobil || !core) return;
     RecordMobil = mobil;
     const bool isSimulated = mobil->GetControlKind() == CSceneMobil::EControl::Physics;
-    const u32 period = core->GetRatePeriodOfBuffer(kRecordingBuffer);
+    const u32 period = core->GetRatePeriodOfBuffer(kMomentRecording);
     // `startTime` is when the replay began. A ghost is late if it joins the replay afterwards.
     const bool isLate = startTime != kNone && core->GetGameTime() > startTime + period;
     ClearForAppending(mobil->GetClassId(), u32(GetCarSampleFormat(0)), period, startTime);
@@ -76,7 +75,7 @@ void CGameGhost::StartRecording(CSceneMobil* mobil, u32 startTime)
         m_Samples->IsFixedPeriod = true;
         m_Samples->Clear();
     }
-    m_RecordCommand = &core->GetBuffer(kRecordingBuffer).AddFastCall(MwBind<&CGameGhost::RecordTick>(*this));
+    m_RecordCommand = &core->GetBuffer(kMomentRecording).AddFastCall(MwBind<&CGameGhost::RecordTick>(*this));
 }
 
 void CGameGhost::StopRecording()
@@ -87,7 +86,7 @@ void CGameGhost::StopRecording()
     RecordMobil = nullptr;
 }
 
-// Records the present state of `RecordMobil`. Runs once in each period of kRecordingBuffer, so several times in a row
+// Records the present state of `RecordMobil`. Runs once in each period of kMomentRecording, so several times in a row
 // after a long frame.
 void CGameGhost::RecordTick()
 {

@@ -30,7 +30,7 @@ void CAirSounds::Update(const CGameCtnDecorationAudio& audio, SHeard heard)
     // the mean speed of the vehicles that are heard; lower if the sum of their `Audibility` is below 1
     heard.WeightedSpeed /= std::max(heard.Audibility, 1.f);
     heard.Audibility = std::min(heard.Audibility, 1.f);
-    m_Woosh = FindSound(audio, CGameCtnDecorationAudio::Woosh);
+    m_Woosh = FindSound(audio, kSoundWoosh);
     if (m_Woosh) {
         m_Woosh->Volume = std::min(heard.WallWooshVolume, 1.f);
         if (m_Woosh->Volume < kSilence)
@@ -39,12 +39,11 @@ void CAirSounds::Update(const CGameCtnDecorationAudio& audio, SHeard heard)
             m_Woosh->Play();
     }
     if (std::exchange(m_IsWooshing, heard.IsWooshing) != heard.IsWooshing)
-        if (CAudioSound* const change = FindSound(audio, heard.IsWooshing ? CGameCtnDecorationAudio::WooshStart
-                                                                          : CGameCtnDecorationAudio::WooshEnd)) {
+        if (CAudioSound* const change = FindSound(audio, heard.IsWooshing ? kSoundWooshStart : kSoundWooshEnd)) {
             change->Volume = heard.Audibility * audio.CameraWooshGain;
             change->Play();
         }
-    m_Wind = FindSound(audio, CGameCtnDecorationAudio::ListenerWind);
+    m_Wind = FindSound(audio, kSoundListenerWind);
     auto* const wind = NodAs<CAudioSoundEngine>(m_Wind.Get());
     if (!wind) return;
     wind->Volume = heard.Audibility;

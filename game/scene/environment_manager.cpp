@@ -85,7 +85,7 @@ void CGameEnvironmentManager::Update(CGameScene& scene, std::span<const SScreenV
         if (isNear) enclosure = std::max(enclosure, near->second->GetEnclosure());
     }
     const auto& sounds = audio.AudioSounds;
-    constexpr u32 kAmbient = CGameCtnDecorationAudio::Ambient;
-    if (auto* const mood = NodAs<CAudioSoundMood>(sounds.size() > kAmbient ? sounds[kAmbient].Get() : nullptr))
+    if (auto* const mood =
+            NodAs<CAudioSoundMood>(sounds.size() > kSoundAmbient ? sounds[kSoundAmbient].Get() : nullptr))
         mood->InsideFactor = enclosure;
 }

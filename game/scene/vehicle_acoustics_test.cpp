@@ -93,9 +93,9 @@ TEST(AirSounds, CombineTheAirAroundSeveralCars)
     };
     audio->AudioSounds.resize(CGameCtnDecorationAudio::kSoundCount);
     CAudioSound& woosh = *create(new CPlugSound);
-    audio->AudioSounds[CGameCtnDecorationAudio::Woosh] = &woosh;
+    audio->AudioSounds[kSoundWoosh] = &woosh;
     auto& wind = static_cast<CAudioSoundEngine&>(*create(new CPlugSoundEngine));
-    audio->AudioSounds[CGameCtnDecorationAudio::ListenerWind] = &wind;
+    audio->AudioSounds[kSoundListenerWind] = &wind;
 
     CAirSounds::SHeard heard = {
         .Audibility = 0.3f, .WeightedSpeed = 10, .WallWooshVolume = 0.25f, .IsWooshing = true

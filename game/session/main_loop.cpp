@@ -262,7 +262,6 @@ CMwRoutineOf<ENext> EndRound(CGameNetwork& session, CEnding<ENext>& roundEnd, bo
 
 CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEnding<ENext>& roundEnd)
 {
-    constexpr u32 kStartSound = 17;
     SImageOverlay loadingImage;
     std::optional<CShownDialog> udpMessage;
     CHmsViewport* const viewport = session.App ? session.App->Viewport.Get() : nullptr;
@@ -279,7 +278,7 @@ CMwRoutine PlayGame(CGameNetwork& session, CGameNetwork::SMenuChoice choice, CEn
     SetGameState(session, kNetSetUp, true);
     co_await NextFrame(); // gives Tick the chance to send the new state to the other machines
     bool mayPlay = co_await WaitForServer(session, [&] { return IsPlaying(session); });
-    if (mayPlay && session.App) session.App->Sounds->PlayInterfaceSound(kStartSound);
+    if (mayPlay && session.App) session.App->Sounds->PlayInterfaceSound(kSoundOnStartChallenge);
     for (bool isFirst = true;; isFirst = false) {
         roundEnd.SetDue(true);
         if (mayPlay) mayPlay = co_await StartRound(session);

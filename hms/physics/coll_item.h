@@ -45,6 +45,18 @@ struct SHmsCollContactInfo {
 
 // An item of a collision zone: a surface at a place. The zone owns the item.
 struct SHmsCollItem {
+    // The groups decide what happens when two items touch: see kGroupRules in contact_response.cpp.
+    enum EGroup : u32 {
+        None,
+        Detection,     // triggers and other items that only notice cars
+        TrafficSimple, // cars of the traffic that nothing has hit
+        Actor,         // all other cars, such as those of players
+        Build,         // the solid parts of the map, and the landscape around it
+        TrafficFull,   // cars of the traffic after a hit, and parts that have come off a car
+        Actor2,        // characters that the computer moves
+        ActorProxy,    // no item has this group
+    };
+    static constexpr u32 kMapItemKind = 2, kVehicleKind = 9;
     // Items of this kind are the landscape around the map. Queries that lie wholly inside the zone's WarpExclusionBox
     // do not find them.
     static constexpr u32 kSurroundingsKind = 19;

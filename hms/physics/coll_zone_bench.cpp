@@ -16,7 +16,8 @@ static void CastSegments(benchmark::State& state)
     const auto somewhere = [&] { return GmVec3{ random(0, 1000), random(0, 20), random(0, 1000) }; };
     CHmsCollZone zone;
     const GmSurfRef floor = Floor(8);
-    for (u32 i = 0; i < 9000; ++i) zone.AddItem(floor, 0, nullptr, EHmsCollCategory::Static, 4, { {}, somewhere() });
+    for (u32 i = 0; i < 9000; ++i)
+        zone.AddItem(floor, 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, { {}, somewhere() });
     zone.UpdateAll();
     std::vector<GmBoxAligned> boxes;
     for (const SHmsCollLeaf& leaf : zone.GetLeaves(EHmsCollCategory::Static)) boxes.push_back(leaf.Box);

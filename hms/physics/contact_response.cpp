@@ -19,14 +19,14 @@ struct SGroupRule {
 // clang-format off
 constexpr SGroupRule kGroupRules[] = {
     // two groups, whether contacts push them apart, and whether the first and the second are told of contacts
-    { 1, 3,    false,   true,  false },
-    { 2, 2,    true,    true,  true  },
-    { 2, 3,    false,   true,  false },
-    { 2, 5,    false,   true,  false },
-    { 3, 4,    true,    true,  false },
-    { 4, 5,    true,    false, true  },
-    { 4, 6,    true,    false, false },
-    { 6, 7,    false,   true,  false },
+    { SHmsCollItem::Detection,     SHmsCollItem::Actor,         false,   true,  false },
+    { SHmsCollItem::TrafficSimple, SHmsCollItem::TrafficSimple, true,    true,  true  },
+    { SHmsCollItem::TrafficSimple, SHmsCollItem::Actor,         false,   true,  false },
+    { SHmsCollItem::TrafficSimple, SHmsCollItem::TrafficFull,   false,   true,  false },
+    { SHmsCollItem::Actor,         SHmsCollItem::Build,         true,    true,  false },
+    { SHmsCollItem::Build,         SHmsCollItem::TrafficFull,   true,    false, true  },
+    { SHmsCollItem::Build,         SHmsCollItem::Actor2,        true,    false, false },
+    { SHmsCollItem::Actor2,        SHmsCollItem::ActorProxy,    false,   true,  false },
 };
 // clang-format on
 

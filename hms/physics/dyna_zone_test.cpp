@@ -8,17 +8,16 @@
 
 namespace {
 
-constexpr u32 kGround = 4, kDebris = 6;
-
 struct SWorld {
     SWorld() { Dyna.Init(Coll, 10); }
-    SHmsCollItem* AddStatic(GmSurfRef surf, u32 group = kGround, const GmIso4& location = {})
+    SHmsCollItem* AddStatic(GmSurfRef surf, u32 group = SHmsCollItem::Build, const GmIso4& location = {})
     {
         SHmsCollItem* item = Coll.AddItem(std::move(surf), 0, nullptr, EHmsCollCategory::Static, group, location);
         Coll.UpdateStatic();
         return item;
     }
-    SHmsDynaItem& AddBall(const GmIso4& location, u32 group = kDebris, ESurfaceId id = ESurfaceId::Concrete)
+    SHmsDynaItem& AddBall(const GmIso4& location, u32 group = SHmsCollItem::Actor2,
+                          ESurfaceId id = ESurfaceId::Concrete)
     {
         SHmsCollItem* item = Coll.AddItem(Ball(1, id), 0, nullptr, EHmsCollCategory::Discrete, group, location);
         return *Dyna.AddBody(Params, item, nullptr, location);
@@ -120,8 +119,8 @@ TEST_F(DynaZone, ABallBouncesRestsAndCanBeThrownUp)
 
 TEST_F(DynaZone, FrictionSetsABallRollingExceptOnIce)
 {
-    AddStatic(Floor(5), kGround);
-    AddStatic(Floor(5, ESurfaceId::Ice), kGround, At(0, 0, 20));
+    AddStatic(Floor(5), SHmsCollItem::Build);
+    AddStatic(Floor(5, ESurfaceId::Ice), SHmsCollItem::Build, At(0, 0, 20));
     SHmsDynaItem &rolling = AddBall(At(-3, 1, 3)), &sliding = AddBall(At(-3, 1, 23));
     rolling.LinearVelocity = sliding.LinearVelocity = { 3, 0, 0 };
     GetHighest(rolling, 100);
@@ -134,7 +133,7 @@ TEST_F(DynaZone, SpheresArePushedOutOfBoxes)
 {
     Dyna.Gravity = {};
     for (const GmIso4& place : { At(0, 0, 0), At(1.2f, 1.3f, 0), At(0, 0, 9), At(0.1f, 0, 9) })
-        AddStatic(std::make_shared<GmSurfAabb>(), kGround, place);
+        AddStatic(std::make_shared<GmSurfAabb>(), SHmsCollItem::Build, place);
     const SHmsDynaItem &inCorner = AddBall(At(0, 1.1f, 0)), &onTwo = AddBall(At(0, 1.1f, 9));
     Step();
     EXPECT_VECTOR(inCorner.Location.Transl, -0.3f * 0.98f, 1.1f + 0.4f * 0.98f, 0);
@@ -175,7 +174,7 @@ TEST_F(DynaZone, ContactCallbackGetsLocalValuesAndCanPreventABounce)
 {
     Dyna.Gravity = {};
     AddStatic(Floor(50, ESurfaceId::Grass));
-    SHmsDynaItem& ball = AddBall({ GmMat3().SetRotXQuarterTurns(1), { 9, 0.9f, 0 } }, 3);
+    SHmsDynaItem& ball = AddBall({ GmMat3().SetRotXQuarterTurns(1), { 9, 0.9f, 0 } }, SHmsCollItem::Actor);
     const GmVec3 up = GmVec3{ 0, 1, 0 }.MultMat3Transposed(ball.Location);
     ball.LinearVelocity = { 0, -10, 0 };
     ball.CollItem1->ContactCallback = [&](u64, float, SHmsCollContactInfo& contact) {
@@ -197,8 +196,8 @@ TEST_F(DynaZone, LighterBodyIsPushedFurtherAndSpeedsAreNotExchanged)
     Dyna.Gravity = {};
     SHmsDynaParams heavy;
     heavy.Mass = 3;
-    const SHmsDynaItem& light = AddBall(At(0, 0, 0), 2);
-    SHmsDynaItem& other = AddBall(At(1.6f, 0, 0), 2);
+    const SHmsDynaItem& light = AddBall(At(0, 0, 0), SHmsCollItem::TrafficSimple);
+    SHmsDynaItem& other = AddBall(At(1.6f, 0, 0), SHmsCollItem::TrafficSimple);
     other.Params = &heavy;
     other.LinearVelocity = { -4, 0, 0 };
     Step();
@@ -237,12 +236,13 @@ TEST(DynaZoneRuns, GiveTheSameBytesTwice)
 {
     const auto run = [] {
         SWorld world;
-        world.AddStatic(Floor(500), 2);
+        world.AddStatic(Floor(500), SHmsCollItem::TrafficSimple);
         u32 seed = 1;
         const auto random = [&](float a, float b) { return GmRandRealSeeded(&seed, a, b); };
         std::vector<const SHmsDynaItem*> bodies;
         while (bodies.size() < 50) {
-            SHmsDynaItem& body = world.AddBall(At(random(-12, 12), random(2, 9), random(-12, 12)), 2);
+            SHmsDynaItem& body =
+                world.AddBall(At(random(-12, 12), random(2, 9), random(-12, 12)), SHmsCollItem::TrafficSimple);
             body.LinearVelocity = { random(-9, 9), 0, random(-9, 9) };
             bodies.push_back(&body);
         }

@@ -27,8 +27,8 @@ class CPlugSound : public CPlugAudio {
     bool IsLooping = false, IsContinuous = false;
     float Priority = 1;
     EAudioBalanceGroup BalanceGroup = EAudioBalanceGroup::Auto;
-    s32 MaxDuplicates = 0, DuplicatesIntervalMin = 0;
-    float FadeStopDuration = 0;
+    s32 MaxDuplicates = 0, DuplicatesIntervalMin = 0; // the interval is in ms
+    float FadeStopDuration = 0;                       // in seconds
     bool UseLowPassFilter = false;
 
     float RefDistance = 10, MaxDistanceOmni = 100000;

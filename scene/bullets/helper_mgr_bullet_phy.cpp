@@ -67,7 +67,7 @@ void DrawAim(const CSceneMgrBulletPhy& bullets, const SSceneGun& gun, const CPlu
             set.Sprites1->AddSprite({ .Position = hit.Point, .Size = 0.501f, .Color = kRed });
     }
     const SSceneAim aim = bullets.AimTest(zone, gun);
-    const bool isPlayer = aim.Item && aim.Item->GetGroup() == CSceneMgrBulletPhy::kPlayerGroup;
+    const bool isPlayer = aim.Item && aim.Item->GetGroup() == SHmsCollItem::Actor;
     if (aim) set.Lines1->AddLine(aim.LaserStart, aim.LaserEnd, isPlayer ? kGreen : kYellow);
 }
 

@@ -85,7 +85,7 @@ std::array<SGmRay, 3> CSceneMgrBulletPhy::GetLaserRays(const CPlugBulletModel& m
 
 namespace {
 
-bool IsPlayer(const SHmsCollHit& hit) { return hit && hit.GetItem()->GetGroup() == CSceneMgrBulletPhy::kPlayerGroup; }
+bool IsPlayer(const SHmsCollHit& hit) { return hit && hit.GetItem()->GetGroup() == SHmsCollItem::Actor; }
 
 bool HitBullet(std::span<const SSceneBulletCapsule> capsules, const SSceneGun& gun, float margin,
                const GmSegment& laser, float nearestHit, SSceneAim* aim)
@@ -141,7 +141,7 @@ SSceneAim CSceneMgrBulletPhy::AimTest(const CHmsCollZone& zone, const SSceneGun&
         GmVec3 direction = way;
         const float length = direction.Normalize() ? Length(way) : 0;
         const GmSegment swept = { start + way * 0.5f, direction, length / 2 };
-        const SHmsCollFilter players = { SHmsCollItem::MaskOfGroup(kPlayerGroup), gun.OwnerItem };
+        const SHmsCollFilter players = { SHmsCollItem::MaskOfGroup(SHmsCollItem::Actor), gun.OwnerItem };
         if (const auto miss = zone.SweepSphere(players, swept, model->TriLaserNearMissDist)) {
             aim.NearlyHitPlayer = miss->Leaf->Item;
             aim.DistanceToNearlyHitPlayer = miss->Distance;

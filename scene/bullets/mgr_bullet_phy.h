@@ -67,7 +67,6 @@ struct SSceneAim {
 class CSceneMgrBulletPhy : public CMwNod {
     MW_CLASS(CSceneMgrBulletPhy, CMwNod)
 
-    static constexpr u32 kPlayerGroup = 3; // the group of the collision items of players
     template <class T> using List = std::vector<std::unique_ptr<T>>;
 
     SSceneGun& AddGun(u32 ownerId, u32 userValue = 0);

@@ -10,8 +10,6 @@
 namespace {
 
 struct Bullets : testing::Test {
-    static constexpr u32 kPlayers = CSceneMgrBulletPhy::kPlayerGroup;
-
     Bullets()
     {
         Model->BeamMaxLength = 100;
@@ -22,7 +20,7 @@ struct Bullets : testing::Test {
     }
     SHmsCollItem* AddBall(float radius, const GmVec3& at, u32 group)
     {
-        const auto category = group == kPlayers ? EHmsCollCategory::Continuous : EHmsCollCategory::Static;
+        const auto category = group == SHmsCollItem::Actor ? EHmsCollCategory::Continuous : EHmsCollCategory::Static;
         return Zone.AddItem(Ball(radius), 0, nullptr, category, group, { {}, at });
     }
     SSceneAim Aim()
@@ -113,7 +111,8 @@ TEST_F(Bullets, AimTestMatchesASearchOfAllItems)
         for (u32 i = 0; i < 8; ++i) {
             const float radius = random(1, 12);
             const GmVec3 at = { random(-9, 9), random(-9, 9), random(15, 85) };
-            balls.push_back({ AddBall(radius, at, random(0, 1) < 0.7f ? kPlayers : 4), radius });
+            balls.push_back(
+                { AddBall(radius, at, random(0, 1) < 0.7f ? SHmsCollItem::Actor : SHmsCollItem::Build), radius });
         }
         Gun.OwnerItem = balls[0].Item;
         Gun.LaserZoom = random(0, 1);
@@ -130,7 +129,7 @@ TEST_F(Bullets, AimTestMatchesASearchOfAllItems)
             const double time = meet(first);
             if (time > 1)
                 isHit = false;
-            else if (first.Item->GetGroup() != kPlayers)
+            else if (first.Item->GetGroup() != SHmsCollItem::Actor)
                 map = map ? map : first.Item;
             else if (time < nearestTime) {
                 nearestTime = time;
@@ -147,7 +146,7 @@ TEST_F(Bullets, AimTestMatchesASearchOfAllItems)
 
 TEST_F(Bullets, AimTestReportsPlayersThatALaserNarrowlyMisses)
 {
-    SHmsCollItem* const player = AddBall(1, { -3, -3, 50 }, kPlayers);
+    SHmsCollItem* const player = AddBall(1, { -3, -3, 50 }, SHmsCollItem::Actor);
     EXPECT_EQ(Aim().NearlyHitPlayer, player);
     Gun.OwnerItem = player;
     EXPECT_FALSE(Aim().NearlyHitPlayer);

@@ -92,15 +92,15 @@ TEST(CharTrajectory, EndsOnlyAtSolidScenery)
     const CPlugCharPhyModel model;
     SCharPhyState start;
     start.WorldVel = { 10, 0, 0 };
-    for (const u32 group : { 4u, 1u }) {
+    for (const auto group : { SHmsCollItem::Build, SHmsCollItem::Detection }) {
         CHmsCollZone zone;
         zone.Init(16, 16, 16);
         const auto sphere = std::make_shared<GmSurfSphere>();
         zone.AddItem(sphere, 0, nullptr, EHmsCollCategory::Static, group, { {}, { 1.6f, 0, 0 } });
         zone.UpdateAll();
         const SCharTrajectory flight = SimulateTrajectory(model, start, 100, kStepMs, &zone);
-        EXPECT_EQ(flight.Positions.size(), group == 4 ? 3u : 5u);
-        EXPECT_NEAR(flight.Positions.back().x, group == 4 ? 0.5f : 1, 1e-5f);
+        EXPECT_EQ(flight.Positions.size(), group == SHmsCollItem::Build ? 3u : 5u);
+        EXPECT_NEAR(flight.Positions.back().x, group == SHmsCollItem::Build ? 0.5f : 1, 1e-5f);
     }
 }
 

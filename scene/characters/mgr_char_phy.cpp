@@ -31,7 +31,7 @@ void SCharPhyRecord::SWishMoves::Add(float walk, float strafe)
 
 void CSceneMgrCharPhy::Init(const SInit& init)
 {
-    constexpr u32 kSphereKind = 11, kSphereGroup = 1;
+    constexpr u32 kSphereKind = 11;
     Shutdown();
     CharPhyModelLibrary = init.Library;
     m_CollZone = init.CollZone;
@@ -52,7 +52,7 @@ void CSceneMgrCharPhy::Init(const SInit& init)
         const auto sphere = std::make_shared<GmSurfSphere>();
         for (const GmVec3& position : init.StaticSphereCenters)
             m_SphereItems.push_back(m_CollZone->AddItem(sphere, kSphereKind, nullptr, EHmsCollCategory::Static,
-                                                        kSphereGroup, { {}, position }));
+                                                        SHmsCollItem::Detection, { {}, position }));
     }
     CurrentPreset = UseLatestVersion;
     BuildPresets();

@@ -16,10 +16,9 @@ template <>
 inline constexpr SMwEnum EnumOf<CSceneHelperMgrCollision::EDisplayItemMode> = { "EDisplayItemMode::",
                                                                                 { "EntireGroup", "FlaggedItems" } };
 template <>
-inline constexpr SMwEnum EnumOf<CSceneHelperMgrCollision::ECollisionGroup> = {
-    "ECollisionGroup::",
-    { "None", "Detection", "TrafficSimple", "Actor", "Build", "TrafficFull", "Actor2", "ActorProxy" }
-};
+inline constexpr SMwEnum EnumOf<SHmsCollItem::EGroup> = { "ECollisionGroup::",
+                                                          { "None", "Detection", "TrafficSimple", "Actor", "Build",
+                                                            "TrafficFull", "Actor2", "ActorProxy" } };
 
 // clang-format off
 #define SETTING(name, ...) FIELD_AS(name, m_Settings.name __VA_OPT__(,) __VA_ARGS__)
@@ -66,7 +65,7 @@ bool IsFirstQuarter(u32 time) { return time / 250 % 2 == 0; }
 // along y for 14 and 15, and along z for 16 and 17. DrawStatic lets the boxes of wrong triggers blink.
 bool IsMisshapen(const SHmsCollItem& item, const GmVec3& half)
 {
-    if (item.GetGroup() != CSceneHelperMgrCollision::Detection) return false;
+    if (item.GetGroup() != SHmsCollItem::Detection) return false;
     switch (item.GetKind()) {
     case 12:
     case 13:
@@ -222,7 +221,8 @@ bool CSceneHelperMgrCollision::CanShow(const CScene& scene) const
 
 CSceneHelperMgrCollision::SSettings CSceneHelperMgrCollision::GetModeSettings() const
 {
-    constexpr ECollisionGroup kGroups[] = { None, Actor, Detection, TrafficSimple, Build };
+    using enum SHmsCollItem::EGroup;
+    constexpr SHmsCollItem::EGroup kGroups[] = { None, Actor, Detection, TrafficSimple, Build };
     SSettings settings = m_Settings;
     if (m_Mode == 0) return settings;
     settings.CollisionGroup = kGroups[m_Mode];

@@ -1,23 +1,21 @@
 #pragma once
 
 #include "core/gm/gm_box.h"
+#include "hms/physics/coll_item.h"
 #include "scene/helpers/scene_helpers.h"
 #include "scene/helpers/surface_drawing.h"
 
 class CHmsCollZone;
-struct SHmsCollItem;
-struct SHmsCollLeaf;
 
 // Shows the surfaces that things collide with, and how much memory the collision zone takes.
 class CSceneHelperMgrCollision : public CSceneHelperMgr {
     MW_CLASS(CSceneHelperMgrCollision, CSceneHelperMgr)
 
     enum EDisplayItemMode : u32 { EntireGroup, FlaggedItems };
-    enum ECollisionGroup : u32 { None, Detection, TrafficSimple, Actor, Build, TrafficFull, Actor2, ActorProxy };
 
     struct SSettings {
         EDisplayItemMode DisplayItemMode = EntireGroup;
-        ECollisionGroup CollisionGroup = Actor; // None shows the items of all groups
+        SHmsCollItem::EGroup CollisionGroup = SHmsCollItem::Actor; // None shows the items of all groups
         bool DrawAABBs = true, DrawSurfacesPlain = true, DrawSurfacesWireFrame = true, DrawSurfaceLocs = true;
         bool DrawOverlay = true; // draws surfaces over everything else, so that nothing hides them
         bool UseInterAABB = false;

@@ -216,7 +216,7 @@ TEST_F(VehicleCar, TyresSquealAsLoudAsTheGroundLetsThem)
     for (const auto& [ground, volume] : { std::pair(ESurfaceId::Asphalt, 0.5f), { ESurfaceId::Grass, 0.25f } }) {
         height += 50;
         CHmsCollZone& zone = *Scene->ScenePhy->MgrCollision;
-        zone.AddItem(Floor(100, ground), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup,
+        zone.AddItem(Floor(100, ground), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build,
                      { {}, { 0, height, 0 } });
         zone.UpdateStatic();
         car->GetCarPhy()->Body->SetLocation({ {}, { 0, height + 1, 0 } });
@@ -519,7 +519,7 @@ TEST_F(VehicleCar, StandsOnTheGroundOfANewCollisionZone)
 {
     CScenePhy& physics = *Scene->ScenePhy;
     physics.CreateManager(ClassIdOf<CHmsCollZone>);
-    physics.MgrCollision->AddItem(Floor(100), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup, {});
+    physics.MgrCollision->AddItem(Floor(100), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, {});
     physics.MgrCollision->UpdateStatic();
     const auto car = AddCar();
     Step(200);
@@ -537,7 +537,7 @@ TEST_F(VehicleCar, SplashesWhereItHitsTheWater)
     const auto water = Floor(5000, ESurfaceId::Water);
     Scene->ScenePhy->CreateManager(ClassIdOf<CHmsCollZone>);
     CHmsCollZone& zone = *Scene->ScenePhy->MgrCollision;
-    zone.AddItem(water, 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup, {});
+    zone.AddItem(water, 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, {});
     zone.UpdateStatic();
     zone.WaterTop = -3;
     const auto car = AddCar();
@@ -558,7 +558,7 @@ TEST_F(VehicleCar, WaterChangesTheSoundOfACarAndItsRecording)
     Look->VisModelShared->WaterSplashFromSpeed = FlatCurve(100);
     Scene->ScenePhy->CreateManager(ClassIdOf<CHmsCollZone>);
     CHmsCollZone& zone = *Scene->ScenePhy->MgrCollision;
-    zone.AddItem(Floor(5000, ESurfaceId::Water), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup, {});
+    zone.AddItem(Floor(5000, ESurfaceId::Water), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, {});
     zone.UpdateStatic();
     zone.WaterTop = 0;
     zone.WaterBottomDeep = zone.WaterBottomShallow = -50;

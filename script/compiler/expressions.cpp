@@ -330,6 +330,7 @@ CScriptCompiler::SValue CScriptCompiler::Arithmetic(const SNode* node, u32 into)
     const auto is = [](const SValue& value, Type kind) { return value.Type->Kind == kind; };
     u32 number;
     if (is(a, Type::Integer) && is(b, Type::Integer) && TakeNumber(b, &number)) {
+        // The operations whose names end with "By" take the number itself in place of a slot.
         const bool canDivide = number + 1 > 1; // not 0 or -1, which DivIntegerBy and ModIntegerBy cannot handle
         if (sign == Node::Add) return Binary(EOp::AddIntegerBy, Type::Integer, a, { .Slot = number }, into);
         if (sign == Node::Sub) return Binary(EOp::AddIntegerBy, Type::Integer, a, { .Slot = -number }, into);

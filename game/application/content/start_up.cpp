@@ -16,7 +16,6 @@
 #include "game/map/lists/map_info_cache.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/menus/dialogs.h"
-#include "game/menus/system_overlay.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
 #include "game/scene/stage/shadows.h"
@@ -32,8 +31,6 @@ CMwRoutine LoadStartUpData(CMwNodRef<CGameCtnApp> app)
     ScanAvatars(*app);
     app->Countries->Load();
     co_await NextFrame();
-    constexpr u32 kWhileLoading = 2;
-    app->SystemOverlay->SetToolBarForced(false, kWhileLoading);
 }
 
 static void ShowProgress(CGameCtnApp& app, float progress, const char16_t* text)

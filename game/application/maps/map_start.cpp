@@ -15,7 +15,6 @@
 #include "game/map/document/challenge.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialogs.h"
-#include "game/menus/system_overlay.h"
 #include "hms/view/viewport.h"
 #include "plug/sound/sound_multi.h"
 #include "scene/pocs/camera.h"
@@ -56,8 +55,6 @@ void SetCurrentChallengeForEditor(CGameCtnApp& app, CGameCtnChallenge& map)
 void StartChallenge(CGameCtnApp& app, CGameCtnChallenge& map, bool isForEditor, CGameCtnLoadProgress::ETips tips,
                     CMwNod* background)
 {
-    constexpr u32 kToolBarOfOverlay = 2;
-    app.SystemOverlay->SetToolBarForced(false, kToolBarOfOverlay);
     SetAdvertisingContext(app, &map);
     static_cast<CGameCtnLoadProgress&>(*app.LoadProgress).ShowForMap(map, tips, background);
     isForEditor ? SetCurrentChallengeForEditor(app, map) : app.SetChallenge(&map);
@@ -85,8 +82,8 @@ private:
 CMwRoutine AnnounceStart(CGameCtnApp& app)
 {
     if (app.Menus) app.Menus->RunAction("LoadingChallenge_Show");
-    constexpr u32 kOnStartChallenge = 17, kLengthMs = 200;
-    app.Sounds->PlayInterfaceSound(kOnStartChallenge);
+    constexpr u32 kLengthMs = 200;
+    app.Sounds->PlayInterfaceSound(kSoundOnStartChallenge);
     co_await NextFrame();
     const u32 start = MwGetTime(EMwClock::Computer);
     while (CMwCmdBufferCore::s_Instance && MwGetTime(EMwClock::Computer) - start < kLengthMs) co_await NextFrame();

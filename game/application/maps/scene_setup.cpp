@@ -98,7 +98,7 @@ static void SetUpMovingDecals(CScene3d& scene, const CGameCtnChallenge& map, CMa
 static CAudioSound* GetAmbientSound(const CGameCtnChallenge& map)
 {
     const auto* const audio = map.Decoration->DecoAudio.Get();
-    return audio && !audio->AudioSounds.empty() ? audio->AudioSounds[CGameCtnDecorationAudio::Ambient].Get() : nullptr;
+    return audio && !audio->AudioSounds.empty() ? audio->AudioSounds[kSoundAmbient].Get() : nullptr;
 }
 
 bool CGameCtnApp::ApplyStereoscopySettings(bool isForcedOff)

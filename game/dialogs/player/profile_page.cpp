@@ -9,7 +9,7 @@
 #include "game/menus/dialogs.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
-#include "game/menus/system_overlay.h"
+#include "game/page_address.h"
 #include "game/player_name.h"
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
@@ -46,12 +46,7 @@ static const CGameMasterServer* GetServer() { return CurrentGame().MasterServer.
 
 // Editing the profile.
 
-void CProfilePage::MenuProfile()
-{
-    constexpr u32 kProfileNews = 2; // this bit would keep the tool bar open; the game clears it, but never sets it
-    if (Menus.App && Menus.App->SystemOverlay) Menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
-    Menus.MenuResult = EMenuResult::EditProfile;
-}
+void CProfilePage::MenuProfile() { Menus.MenuResult = EMenuResult::EditProfile; }
 
 void CProfilePage::MenuProfile_PrepareEdit()
 {

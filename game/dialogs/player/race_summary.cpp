@@ -50,10 +50,9 @@ MW_PART_TABLE(CRaceSummaryDialog, MenusPart<CRaceSummaryDialog>) = { 0x312, {
 } };
 // clang-format on
 
-enum ESound : u32 { kOpens = 35, kScoreStep, kRankStep, kScoreDone, kRankDone };
-
-constexpr u32 kMedalSounds[] = { 5, 5, 4, 3, 2, 1 }; // indexed by EMedal
-constexpr u32 kNewRecordSound = 6;
+// Indexed by EMedal.
+constexpr EGameSound kMedalSounds[] = { kSoundRaceVictoryFinish, kSoundRaceVictoryFinish, kSoundRaceVictoryBronze,
+                                        kSoundRaceVictorySilver, kSoundRaceVictoryGold,   kSoundRaceVictoryTavok };
 
 // What the player has gained in a race, and how this has changed the player's ranks.
 struct SReward {
@@ -129,7 +128,7 @@ private:
         SetControlText(Find(label), sign + Widen(std::to_string(number)));
         SetControlVisible(Find(label), true);
     }
-    void Sound(u32 index) const { m_App.Sounds->PlayInterfaceSound(index); }
+    void Sound(EGameSound sound) const { m_App.Sounds->PlayInterfaceSound(sound); }
     void SetUp();
     void ShowMedal(const char* quad, u32 medal) const;
     bool IsOpen() const { return m_Dialog->GetAnswer() == CDialogLayer::kNoAnswer; }
@@ -155,7 +154,7 @@ private:
 CRewardShow::CRewardShow(CGameCtnApp& app, const SReward& reward) : m_App(app), m_Reward(reward)
 {
     SetUp();
-    Sound(kOpens);
+    Sound(kSoundEndMatchApplause);
     m_Dialog.emplace(*m_Menus, m_Menus->ShowDialog(m_Frame, { .AnswerIfNone = CRaceSummaryDialog::kSeen }));
 }
 
@@ -236,11 +235,11 @@ CMwRoutine CRewardShow::CountScore()
         const s64 next = former + std::min(s64(way * float(gain)) + 1, gain);
         if (std::exchange(shown, next) == next) return;
         Write("LabelScore", next);
-        Sound(kScoreStep);
+        Sound(kSoundScoreIncrease);
     });
     Write("LabelScore", former + gain);
     Write("LabelScoreInc", gain, u"+");
-    Sound(kScoreDone);
+    Sound(kSoundScoreIncreaseTotal);
     co_await Take(1000);
 }
 
@@ -254,10 +253,10 @@ CMwRoutine CRewardShow::CountRank()
             const u32 next = former - std::min(u32(way * float(gain)) + 1, gain);
             if (std::exchange(shown, next) == next) return;
             ShowRank(next);
-            Sound(kRankStep);
+            Sound(kSoundRankIncrease);
         });
         Write("LabelRankInc", gain, u"+");
-        Sound(kRankDone);
+        Sound(kSoundRankIncreaseTotal);
     }
     ShowRank(rank);
     co_await Take(1000);
@@ -338,7 +337,7 @@ CMwRoutine CGameCtnApp::DialogEndRaceSummary(SRaceSummary run)
     // bronze.
     if (!run.ShowsSkillPoints && std::max(run.FormerMedal, EMedal::Finished) >= run.Medal) {
         if (IsPlayMode(LocalGame.Kind) && run.Medal != EMedal::None && run.Record < run.FormerRecord) {
-            Sounds->PlayInterfaceSound(kNewRecordSound);
+            Sounds->PlayInterfaceSound(kSoundRaceVictoryNewRecord);
             co_await ShowMessage(BasicDialogs, Translated(u"You set a new personal record!"));
         }
         co_return;

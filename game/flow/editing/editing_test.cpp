@@ -76,7 +76,7 @@ class CRun : public CShortVisit {
 
 TEST_F(MapEditing, AsksBeforeLeavingAChangedMap)
 {
-    Edit({ 77, 77, 77, 11 });
+    Edit({ kBackToEditor, kBackToEditor, kBackToEditor, EEditorStatus::Quit });
     ASSERT_TRUE(FramesUntil([&] { return bool(Game->Editor) && Game->GetChallenge(); })) << Lines.Text;
     Game->GetChallenge()->IsModified = true;
     const auto answer = [&](const char* button) {
@@ -90,7 +90,7 @@ TEST_F(MapEditing, AsksBeforeLeavingAChangedMap)
     answer("ButtonNo");
     Frames(10);
     EXPECT_TRUE(Game->Editor);
-    Statuses = { 11 };
+    Statuses = { EEditorStatus::Quit };
     answer("ButtonYes");
     Play();
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 12 2");
@@ -108,19 +108,19 @@ TEST_F(MapEditing, AMapIsDrivenToValidateIt)
     OpenEditor<CRun>();
     const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
     map->ChallengeParameters->MapType = u"Race";
-    Statuses = { 4 };
+    Statuses = { EEditorStatus::TestWithParameter };
     Frames(5);
     EXPECT_TRUE(Flow->States.ends_with("6")) << "its user wants something else";
     GetEditor().ExitParameter = 3;
-    Statuses = { 4 };
+    Statuses = { EEditorStatus::TestWithParameter };
     ASSERT_TRUE(FramesUntil([&] { return Flow->States.ends_with("6 7 6"); })) << Flow->States;
     EXPECT_TRUE(map->IsValidated() && map->IsModified);
     EXPECT_EQ(map->ChallengeParameters->AuthorTime, 1234u);
 
-    Statuses = { u32(EEditorStatus::SaveInOwnFile) };
+    Statuses = { EEditorStatus::SaveInOwnFile };
     Frames(5);
     Answer("ButtonOk");
-    Statuses = { u32(EEditorStatus::Quit) };
+    Statuses = { EEditorStatus::Quit };
     ASSERT_TRUE(FramesUntil([&] { return !Game->Editor; })) << Flow->States;
     EXPECT_TRUE(LoadDefaultGhost(*map, false)) << "for the author's films, tomorrow";
     map->SetAuthorResult(1000, 0);
@@ -139,7 +139,7 @@ TEST_F(MapEditing, AMapIsValidatedOnlyForTheDrivenLapCount)
     Menus->Dialogs = NewMenu("FrameDialogEditorSetChallengeType: Button ButtonOk");
     const u32 driven = map.NbLaps;
     for (const u32 lapCount : { driven, driven + 2, driven }) {
-        Statuses = { 32 };
+        Statuses = { EEditorStatus::ChooseMapType };
         Frames(5);
         WriteMember(*Menus, "ChallengeType_NbLaps", lapCount);
         Choose("ButtonOk");
@@ -153,7 +153,7 @@ TEST_F(MapEditing, SavingAPluginUnderANewNameCopiesIt)
     OpenEditor();
     Menus->SystemDialogs = NewMenu("FrameDialogEditScript: Button ButtonOk, Button ButtonSave");
     const auto edit = [&](EEditorStatus status, std::initializer_list<const char*> buttons, const char16_t* name) {
-        Statuses = { u32(status) };
+        Statuses = { status };
         Frames(5);
         for (const char* const button : buttons) {
             Press(Menus->SystemDialogs, button);
@@ -181,7 +181,7 @@ TEST_F(MapEditing, MacroblocksAreSavedByName)
     for (const auto& [name, space] :
          { std::pair(u"", kEnough), { u"Tree", 1 }, { u"Tree", kEnough }, { u"Bush.Macroblock.Kvz", kEnough } }) {
         GetEditor().MacroBlockInfoToSave = block.Get();
-        Statuses = { 25 };
+        Statuses = { EEditorStatus::SaveMacroblock };
         ASSERT_TRUE(FramesUntil([&] { return Game->BasicDialogs->IsDialogShown(); }));
         Game->BasicDialogs->String = name;
         const CFullDisk disk(space);
@@ -202,7 +202,8 @@ TEST_F(MapEditing, MacroblocksAreSavedByName)
 TEST_F(MapEditing, LeavingASolidOrACutSceneReopensTheMapEditor)
 {
     u32 count = 0;
-    Edit({ 22, 14, 21, 77, 11 });
+    Edit({ EEditorStatus::LeaveSolid, EEditorStatus::LeaveCutScene, EEditorStatus::EditSolid, kBackToEditor,
+           EEditorStatus::Quit });
     Game->MakeEditor = [&] { return ++count, CMwNodRef<CGameEditorModule>(new CScriptedEditor(Statuses)); };
     Play();
     EXPECT_EQ(Flow->States, "0 1 2 5 5 6 12 2");
@@ -247,7 +248,7 @@ TEST_F(MapEditing, CutScenesAreRemovedOnceTheUserIsSure)
     const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
     map->ClipIntro = new CGameCtnMediaClip;
     Menus->Dialogs = NewMenu("FrameDialogEditorMTSequences: Button ButtonIntroRemove, Button ButtonOk");
-    Statuses = { 16 };
+    Statuses = { EEditorStatus::EditEndRaceReplay };
     Frames(5);
     for (const char* const button : { "ButtonNo", "ButtonYes" }) {
         EXPECT_TRUE(map->ClipIntro && !map->IsModified);
@@ -267,14 +268,14 @@ TEST_F(MapEditing, RunsCanBeRecordedForCutScenes)
     map->ChallengeParameters->MapType = u"Race";
     Menus->Dialogs = NewMenu(
         "FrameDialogEditorMTSequences: Button ButtonIntroEdit, Button ButtonRecordZizuzUzevedaGhost, Button ButtonOk");
-    Statuses = { 16 };
+    Statuses = { EEditorStatus::EditEndRaceReplay };
     Frames(5);
     EXPECT_FALSE(LoadDefaultGhost(*map, true));
     Choose("ButtonRecordZizuzUzevedaGhost");
     ASSERT_TRUE(FramesUntil([&] { return Flow->States.ends_with("6 7 6"); })) << Flow->States;
     EXPECT_TRUE(LoadDefaultGhost(*map, true));
 
-    Statuses = { 16 };
+    Statuses = { EEditorStatus::EditEndRaceReplay };
     Frames(5);
     Choose("ButtonIntroEdit");
     const CMwNodRef<CGameCtnZizuzUzeveda> tracker = dynamic_cast<CGameCtnZizuzUzeveda*>(Game->Editor.Nod());
@@ -301,12 +302,12 @@ TEST_F(MapEditing, CutScenesOfferNoRunFromBeforeACourseChange)
     const CMwNodRef<CGameCtnChallenge> map = Game->GetChallenge();
     map->ChallengeParameters->MapType = u"Race";
     GetEditor().ExitParameter = 3;
-    Statuses = { 4 };
+    Statuses = { EEditorStatus::TestWithParameter };
     ASSERT_TRUE(FramesUntil([&] { return Flow->States.ends_with("6 7 6"); })) << Flow->States;
     ASSERT_TRUE(map->IsValidated());
     GetEditor().MarkChanged(CGameCtnEditorCommon::EChange::Course);
     Menus->Dialogs = NewMenu("FrameDialogEditorMTSequences: Button ButtonIntroEdit, Button ButtonOk");
-    Statuses = { 16 };
+    Statuses = { EEditorStatus::EditEndRaceReplay };
     Frames(5);
     Choose("ButtonIntroEdit");
     const CMwNodRef<CGameCtnZizuzUzeveda> tracker = dynamic_cast<CGameCtnZizuzUzeveda*>(Game->Editor.Nod());
@@ -322,7 +323,7 @@ TEST_F(MapEditing, TheMapEditorIsAsBeforeAfterAVisitToTheCutSceneEditor)
     const SCameraOrbitalKey view = { 120, 1, 0.5f, { 100, 20, 60 } };
     GetEditor().OrbitalCameraControl->SetFromOrbitKey(view);
     Menus->Dialogs = NewMenu("FrameDialogEditorMTSequences: Button ButtonIntroEdit, Button ButtonOk");
-    Statuses = { 16 };
+    Statuses = { EEditorStatus::EditEndRaceReplay };
     Frames(5);
     Choose("ButtonIntroEdit");
     const CMwNodRef<CGameCtnZizuzUzeveda> tracker = dynamic_cast<CGameCtnZizuzUzeveda*>(Game->Editor.Nod());
@@ -361,7 +362,7 @@ TEST_F(MapEditing, EditingTheSolidOfABlockChangesOnlyThatBlock)
         CGameCtnBlock& house = *houses[size_t(scale) - 2];
         WriteMember(GetEditor(), "BlockEditor2_Block", static_cast<CMwNod*>(&house));
         ASSERT_EQ(GetEditor().GetStatus(), EEditorStatus::EditSolid);
-        Statuses = { 21 };
+        Statuses = { EEditorStatus::EditSolid };
         Frames(5);
         const CMwNodRef<CGameCtnEditorBlockSolid> editor = dynamic_cast<CGameCtnEditorBlockSolid*>(Game->Editor.Nod());
         ASSERT_TRUE(editor && editor->EditorModel);
@@ -415,7 +416,7 @@ TEST_F(MapEditing, ScriptsSaveTheMapWhereTheyWant)
     OpenEditor();
     const auto save = [&] {
         GetEditor().ScriptSave = { u"Mine", u"Cup\\" };
-        Statuses = { 27 };
+        Statuses = { EEditorStatus::SaveFromScript };
         Frames(5);
         return Environment.Files.Disk.Read("user/Maps/Cup/Mine.Map.Kvz");
     };
@@ -432,7 +433,7 @@ TEST_F(MapEditing, AMapIsTriedInAModeOfItsUsersChoice)
     OpenEditor();
     Menus->Dialogs = NewMenu("FrameDialogEditorAdditionalMenu: Button ButtonPlayMapWithMode");
     const auto choose = [&] {
-        Statuses = { 23 };
+        Statuses = { EEditorStatus::AdditionalTools };
         Frames(5);
         Choose("ButtonPlayMapWithMode");
     };
@@ -529,7 +530,7 @@ TEST_F(MapEditing, ClosingTheAnimationEditorReopensTheMapEditor)
     const CMwNodRef<CGameEditorAnim> animations = new CGameEditorAnim({ .IsFromMapEditor = true });
     Game->Switcher->SetEditor(animations.Get());
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::Editor);
-    Statuses = { 77 };
+    Statuses = { kBackToEditor };
     Frames(5);
     EXPECT_FALSE(GetMapEditor(*Game));
     WriteMember(*animations, "Exit", static_cast<CMwNod*>(nullptr));

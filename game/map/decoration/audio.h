@@ -7,24 +7,7 @@
 class CGameCtnDecorationAudio : public CMwNod {
     MW_CLASS(CGameCtnDecorationAudio, CMwNod)
 
-    enum ESound : u32 {
-        Ambient,
-        RaceVictoryTavok,
-        RaceVictoryGold,
-        RaceVictorySilver,
-        RaceVictoryBronze,
-        RaceVictoryFinish,
-        RaceVictoryNewRecord,
-        RaceDefeat,
-        ZoomEditorToRace,
-        ZoomRaceToEditor,
-        RaceFigure,
-        ListenerWind,
-        Woosh,
-        WooshStart,
-        WooshEnd,
-        kSoundCount
-    };
+    static constexpr u32 kSoundCount = kSoundWooshEnd + 1;
     enum EMusic : u32 { MusicRace, MusicEditor, MusicReplay, kMusicCount };
 
     CGameCtnDecorationAudio();

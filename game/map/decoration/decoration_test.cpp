@@ -144,8 +144,8 @@ TEST(DecorationAudio, SkipsSoundsWithUnknownNames)
     // When a file is read, sounds whose names this program does not know are left out.
     const CMwNodRef<CPlugSound> horn = new CPlugSound, woosh = new CPlugSound;
     CGameCtnDecorationAudio audio, other;
-    audio.Sounds[CGameCtnDecorationAudio::Woosh] = woosh;
-    audio.Sounds[CGameCtnDecorationAudio::Ambient] = horn;
+    audio.Sounds[kSoundWoosh] = woosh;
+    audio.Sounds[kSoundAmbient] = horn;
     audio.Musics[CGameCtnDecorationAudio::MusicReplay] = new CPlugMusic;
     std::vector<u8> bytes = Save(audio);
     const std::string ambient = "Ambient";
@@ -153,11 +153,11 @@ TEST(DecorationAudio, SkipsSoundsWithUnknownNames)
     ASSERT_NE(name, bytes.end());
     *name = 'a'; // "ambient" instead of "Ambient": a name that this program does not know
     const CMwNodRef<CPlugSound> kept = new CPlugSound;
-    other.Sounds[CGameCtnDecorationAudio::Ambient] = kept;
+    other.Sounds[kSoundAmbient] = kept;
     ASSERT_TRUE(Load(other, bytes));
-    EXPECT_EQ(other.Sounds[CGameCtnDecorationAudio::Ambient], kept);
-    EXPECT_TRUE(other.Sounds[CGameCtnDecorationAudio::Woosh]);
-    EXPECT_FALSE(other.Sounds[CGameCtnDecorationAudio::WooshEnd]);
+    EXPECT_EQ(other.Sounds[kSoundAmbient], kept);
+    EXPECT_TRUE(other.Sounds[kSoundWoosh]);
+    EXPECT_FALSE(other.Sounds[kSoundWooshEnd]);
     EXPECT_TRUE(other.Musics[CGameCtnDecorationAudio::MusicReplay]);
 }
 
@@ -203,8 +203,8 @@ struct CurrentDecoration : testing::Test {
         const CMwNodRef<CGameCtnDecoration> decoration = new CGameCtnDecoration;
         decoration->OnCreate();
         // The audio port creates Woosh as soon as the decoration is current, but RaceFigure only when it is needed.
-        decoration->DecoAudio->Sounds[CGameCtnDecorationAudio::RaceFigure] = new CPlugSound;
-        decoration->DecoAudio->Sounds[CGameCtnDecorationAudio::Woosh] = new CPlugSound;
+        decoration->DecoAudio->Sounds[kSoundRaceFigure] = new CPlugSound;
+        decoration->DecoAudio->Sounds[kSoundWoosh] = new CPlugSound;
         decoration->DecoMood->IsNight = true;
         decoration->DecoSize->Scene = Files->GetDataFolder()->GetOrCreateFidByPath(sceneFile);
         return decoration;

@@ -22,6 +22,8 @@ public:
     explicit CMapGrid(CGameCtnChallenge& map); // the map must have its collection, decoration and size
     ~CMapGrid();
     CMapGrid(const CMapGrid&) = delete;
+    // In the progress of a load, a block that is placed or shown counts like this many bytes read.
+    static constexpr u32 kProgressPerBlock = 10240;
     // Prepares `state`, a former state of `map`, so that the two can be compared. Only the models and the ground of
     // `state` are set up.
     static void PrepareFormerStateToCompare(CGameCtnChallenge& state, const CGameCtnChallenge& map);

@@ -8,8 +8,6 @@
 
 #include <algorithm>
 
-constexpr u32 kProgressPerBlock = 10240; // in the progress of a load, a placed block counts like this many bytes read
-
 // Old files store the level just below the highest cell of a piece of terrain. Moves the block to the level of its
 // lowest cell.
 static void MoveOldTerrain(CGameCtnBlock& block)

@@ -59,8 +59,7 @@ static CMwNodRef<CPlugTree> MakePicture(const SDecalPlane& plane, CPlugMaterial&
 
 CBitmapFloor::CBitmapFloor(const SDecalPlane& plane) : Plane(plane), Zone(new CHmsCollZone)
 {
-    constexpr u32 kSceneryGroup = 4;
-    Zone->AddItem(MakeSurface(plane), 0, nullptr, EHmsCollCategory::Static, kSceneryGroup, {});
+    Zone->AddItem(MakeSurface(plane), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, {});
     Zone->UpdateStatic();
 }
 

@@ -20,8 +20,8 @@ TEST(StraightPath, TakesEvenStepsOverTheGround)
 {
     const CMwNodRef<CHmsCollZone> zone = new CHmsCollZone;
     zone->Init(16, 16, 16);
-    zone->AddItem(Floor(50), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup, {});
-    zone->AddItem(Ball(1), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup, { {}, { 20, 1, 0 } });
+    zone->AddItem(Floor(50), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, {});
+    zone->AddItem(Ball(1), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, { {}, { 20, 1, 0 } });
     zone->UpdateStatic();
     const SBodyWalk walk{ .GroundSearchHeight = 1.8f, .Shape = CPlugCharPhyModel().CreateMoveSurf() };
     const auto path = SampleStraightPath(*zone, walk, {}, { 0, 0, 1 });

@@ -33,7 +33,9 @@ static const SCharPhyPreset* SetUpCharacters(CScenePhy& physics)
         if (const CMwNodRef<CMwRefBuffer> library = LoadLibrary())
             characters.Init({ .Library = library.Get(),
                               .CollZone = physics.MgrCollision.Get(),
-                              .Collision = { .UnusedWords = { 8, 1 }, .GroupA = 3, .GroupB = 7 },
+                              .Collision = { .UnusedWords = { 8, 1 },
+                                             .GroupA = SHmsCollItem::Actor,
+                                             .GroupB = SHmsCollItem::ActorProxy },
                               .StepMs = CPreviewBodies::kStepMs });
     const size_t current = characters.CurrentPreset;
     const SCharPhyPreset* const preset = current < characters.Presets.size() ? &characters.Presets[current] : nullptr;

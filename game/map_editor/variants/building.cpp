@@ -17,7 +17,7 @@
 #include <algorithm>
 
 // Does nothing if the map is as before, for example because the same road was there already.
-void CEditRequest::CommitChange(ESound sound)
+void CEditRequest::CommitChange(EGameSound sound)
 {
     if (!m_Editor.Map.HasChanged()) return;
     m_HasEdited = true;
@@ -27,7 +27,7 @@ void CEditRequest::CommitChange(ESound sound)
 
 void CEditRequest::Refuse(const CFastStringInt& reason, bool isHeard)
 {
-    if (isHeard) PlaySound(kRefused);
+    if (isHeard) PlaySound(kSoundPlaceBlockError);
     m_Input.ReleasePlaceAndDeleteKeys(); // a key that is still held must not go on building after a refusal
     m_Input.IsLeftButtonDown = false;
     if (!reason.empty()) m_Editor.ShowMessage(reason, false);
@@ -80,7 +80,7 @@ void CEditRequest::Place()
     case EPlaceMode::PylonColumns:
     case EPlaceMode::Volume:
         m_HasEdited = m_Editor.BlockEditor && m_Editor.BlockEditor->ToggleByPlaceMode(m_Cell, m_Event.CursorTo.Yaw.Dir);
-        return m_HasEdited ? PlaySound(kPlaced) : void();
+        return m_HasEdited ? PlaySound(kSoundPlaceBlock) : void();
     default:
         return;
     }
@@ -92,7 +92,7 @@ void CEditRequest::PlaceBlock(CGameCtnBlockInfo& model)
     const SBlockPlacementCheck check = m_Editor.Map.CanPlaceBlock(model, m_Cell, dir, false);
     if (!check.CanPlace) return Refuse(check.Reason);
     // Even if the new block is gone again, the ground that it has brought may have stayed.
-    if (m_Editor.Map.PlaceBlock(model, m_Cell, dir) || m_Editor.Map.HasChanged()) return CommitChange(kPlaced);
+    if (m_Editor.Map.PlaceBlock(model, m_Cell, dir) || m_Editor.Map.HasChanged()) return CommitChange(kSoundPlaceBlock);
     const CGameCtnBlockInfoVariant* const variant = model.GetVariant(check.IsGround, check.VariantIndex);
     CFastStringInt reason;
     if (variant && variant->BlockUnitInfos.empty()) ::Refuse(&reason, u"This block cannot be placed on the ground.");
@@ -136,7 +136,7 @@ bool CEditRequest::GiveBlockNextLook(const CGameCtnBlockInfo& model)
             next->CopySkinAndPropertiesFrom(*block);
         FixTransitions(m_Editor.Map);
     }
-    CommitChange(kPlaced);
+    CommitChange(kSoundPlaceBlock);
     return true;
 }
 
@@ -159,7 +159,7 @@ void CEditRequest::PlaceItem()
                                 // An item whose model has no pivots gets the number for none, so that the item does not
                                 // move if the model gets pivots later.
                                 .PivotIndex = model->PivotPositions.empty() ? 0xFFFFFFFF : m_Editor.CurrentPivot };
-    if (PlaceAnchoredObject(m_Editor.Map, *model, place, linked, true)) return CommitChange(kPlaced);
+    if (PlaceAnchoredObject(m_Editor.Map, *model, place, linked, true)) return CommitChange(kSoundPlaceBlock);
     Refuse();
     m_Editor.ShowMessage(u"No compatible anchor point found on this block.");
 }
@@ -170,7 +170,7 @@ void CEditRequest::PlaceMacroblock()
     const u32 dir = m_Event.CursorTo.Yaw.Dir;
     if (macroblock && CanPlaceMacroblock(m_Editor.Map, *macroblock, m_Cell, dir).CanPlace &&
         ::PlaceMacroblock(m_Editor.Map, *macroblock, m_Cell, dir))
-        CommitChange(kPlaced);
+        CommitChange(kSoundPlaceBlock);
 }
 
 // Places blocks along the way of the cursor. If the map does not change, the cursor stays where it was.
@@ -182,7 +182,7 @@ void CEditRequest::ContinueLineOfBlocks()
         PlaceNextBlockOfLine(m_Editor.Map, *m_Editor.CurrentBlockInfo, from, m_Cell, m_Editor.GetCursorDir())) {
         const u32 dir = DirectionBetween(from, m_Cell);
         if (m_Editor.CurrentBlockInfo->GetKind() == EBlockKind::Road && dir != kNoDir) m_Event.CursorTo.Yaw = { dir };
-        return CommitChange(kPlaced);
+        return CommitChange(kSoundPlaceBlock);
     }
     m_Cell = from;
     m_Event.MovesCursor = m_Event.RaisesCursor = m_Event.LowersCursor = false;
@@ -199,7 +199,7 @@ void CEditRequest::Delete()
         // A click begins a rectangle, whose ground ApplyGroundDrag removes at the end. The key that deletes removes the
         // ground of one cell at once.
         if (m_IsPressed || m_Editor.IsDraggingBox) return;
-        return DeleteGround() ? CommitChange(kDrawn) : Refuse({}, true);
+        return DeleteGround() ? CommitChange(kSoundPlaceBlockTerrain) : Refuse({}, true);
     }
     const bool isDone = m_Modes.Place == Item ? DeletePickedItem()
                         : m_Modes.Place != Block && m_Modes.Place != Macroblock && m_Modes.Place != CopyPaste ? false
@@ -207,7 +207,7 @@ void CEditRequest::Delete()
                                                       : DeleteBlock();
     if (!isDone) return;
     m_Editor.PickedBlock = nullptr;
-    CommitChange(kRemoved);
+    CommitChange(kSoundRemoveBlock);
 }
 
 bool CEditRequest::DeletePickedItem()

@@ -64,7 +64,7 @@ void CEditRequest::PlaceDraggedBlocks()
     const u32 dir = m_Editor.GetCursorDir();
     const bool isDone = model->GetKind() == EBlockKind::Road ? PlaceRoadBlocks(m_Editor.Map, *model, start, end, dir)
                                                              : PlaceBlockRect(m_Editor.Map, *model, start, end, dir);
-    if (isDone) CommitChange(kPlaced);
+    if (isDone) CommitChange(kSoundPlaceBlock);
 }
 
 void CEditRequest::DrawBlockRectWithPlaceKey()
@@ -86,7 +86,7 @@ void CEditRequest::DrawBlockRectWithPlaceKey()
     ClearDrag();
     if (CanPlaceBlockInRect(m_Editor.Map, model, start, end, dir) &&
         PlaceBlockRect(m_Editor.Map, model, start, end, dir))
-        CommitChange(kDrawn);
+        CommitChange(kSoundPlaceBlockTerrain);
     else
         Refuse({}, true);
 }
@@ -145,5 +145,5 @@ void CEditRequest::ApplyGroundDrag()
         result = m_Modes.Edit == EEditMode::Erase
                      ? RemoveTerrainBlocks(m_Editor.Map, start, end)
                      : PlaceTerrainBlocks(m_Editor.Map, *m_Editor.CurrentTerrainBlockInfo, start, end, false);
-    result.HasChanged ? CommitChange(kDrawn) : Refuse({}, true);
+    result.HasChanged ? CommitChange(kSoundPlaceBlockTerrain) : Refuse({}, true);
 }

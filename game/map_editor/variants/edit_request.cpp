@@ -24,7 +24,7 @@ CEditRequest::CEditRequest(CGameCtnEditorCommon& editor, SGameCtnEditEvent& even
 {
 }
 
-void CEditRequest::PlaySound(ESound sound) const
+void CEditRequest::PlaySound(EGameSound sound) const
 {
     if (m_Editor.App && m_Editor.App->Sounds) m_Editor.App->Sounds->PlayInterfaceSound(sound);
 }
@@ -85,7 +85,7 @@ bool CEditRequest::CanTurn() const
 
 void CEditRequest::UndoImpossibleTurn()
 {
-    if (CanTurn()) return PlaySound(kTurned);
+    if (CanTurn()) return PlaySound(kSoundRotateBlock);
     m_Event.TurnsByQuarter = m_Event.TurnsSlightly = false;
     m_Event.CursorTo.Yaw = m_Event.CursorFrom.Yaw;
     m_Event.CursorTo.Pitch = m_Event.CursorFrom.Pitch;
@@ -153,7 +153,7 @@ void CEditRequest::MoveCursor()
     const bool isItemMoved = hasMoved || m_Event.MovesCursor; // false if the user only turns or changes the item
     if (showsItem && isItemNew)
         UpdateItemCursor(m_Editor, { .KeepsPosition = !isItemMoved, .TurnsLikeNeighbour = isItemMoved });
-    if (hasMoved && !m_HasEdited) PlaySound(kMoved);
+    if (hasMoved && !m_HasEdited) PlaySound(kSoundMoveBlock);
 }
 
 // Selecting cells.

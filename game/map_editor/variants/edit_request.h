@@ -3,6 +3,7 @@
 #include "core/text/text.h"
 #include "game/map_editor/edit_event.h"
 #include "game/map_editor/modes.h"
+#include "game/sound_table.h"
 
 class CGameCtnBlockInfo;
 class CGameCtnEditorCommon;
@@ -22,8 +23,7 @@ public:
     void Run();
 
 private:
-    enum ESound : u32 { kMoved = 18, kPlaced = 19, kDrawn = 20, kRefused = 22, kRemoved = 23, kTurned = 24 };
-    void PlaySound(ESound sound) const;
+    void PlaySound(EGameSound sound) const;
 
     // What the user does with the cursor.
     bool CanTurn() const;
@@ -44,7 +44,7 @@ private:
     void PlaceOrDrag();
 
     // Placing.
-    void CommitChange(ESound sound); // commits a change of the map, and plays `sound`
+    void CommitChange(EGameSound sound); // commits a change of the map, and plays `sound`
     void Refuse(const CFastStringInt& reason = {}, bool isHeard = false);
     void Place();
     void PlaceBlock(CGameCtnBlockInfo& model);

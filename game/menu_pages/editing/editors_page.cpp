@@ -6,7 +6,6 @@
 #include "game/menus/editing/editor_choice.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
-#include "game/menus/system_overlay.h"
 #include "system/fids.h"
 
 // clang-format off
@@ -46,7 +45,6 @@ void CEditorsPage::MenuEditors()
                        { "CardManagePacks", "MenuEditors_OnManagePacks", { .IsHidden = true } },
                        { "CardAnimEditor", "MenuEditors_OnAnimEditor" },
                        { "CardGhostEditor", "MenuGhostEditor", { .IsHidden = !HasGhostEditor } } });
-    if (Menus.App) Menus.App->SystemOverlay->SetToolBarForced(false, 2);
     Menus.CurrentPage = EMenuPage::Editors;
     Menus.ShowPageFrame(frame);
 }

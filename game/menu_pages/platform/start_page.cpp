@@ -174,9 +174,8 @@ void CStartPage::RefreshButtons()
     SetControlVisible(find("FrameEditStations"), isEditing && isOnStations);
     SetControlSelected(find("ButtonEdit"), isEditing);
     SetControlSelected(find("ButtonCustomize"), GetIsEditing());
-    constexpr u32 kOpened = 33, kClosed = 34;
     if (isEditing != std::exchange(m_WasEditMenuVisible, isEditing) && Menus.App)
-        Menus.App->Sounds->PlayInterfaceSound(isEditing ? kOpened : kClosed);
+        Menus.App->Sounds->PlayInterfaceSound(isEditing ? kSoundDrovaSphereMenuDisplayed : kSoundDrovaSphereMenuHidden);
 }
 
 bool CStartPage::GoBack(bool canQuit)
@@ -243,9 +242,8 @@ void CStartPage::ShowNews(bool isShown) const
     const bool hasBoard = isShown && CurrentGame().Resources && CurrentGame().Resources->BulletinBoardTabletFid.Fid;
     const SGameNamedValue* const link = hasBoard && server ? server->FindLinkEntry("TavokLiveNews") : nullptr;
     const CGameDrovaTitle* const title = CurrentGame().Title.Get();
-    constexpr u32 kToolBarMask = 4;
     overlay->SetDrovaBarMode(isShown, !isShown);
-    overlay->SetToolBarForced(isShown, kToolBarMask);
+    overlay->SetToolBarForced(isShown, CGameSystemOverlay::kForcedByStartPage);
     overlay->SetBulletinHidden(!isShown);
     overlay->ShowBulletinBoard(hasBoard);
     overlay->SetBulletinPage(link ? GetNewsAddress(link->Text, title ? title->GetTitleId() : CFastString()) : u"",

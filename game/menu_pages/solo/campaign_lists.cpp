@@ -12,7 +12,6 @@
 #include "game/menus/dialogs.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
-#include "game/menus/system_overlay.h"
 #include "game/online/master_server.h"
 #include "game/profile/profile.h"
 #include "game/scores/league_manager.h"
@@ -40,12 +39,6 @@ void CCampaignLists::ShowNoCampaign() const
     Menus.BasicDialogs->DoMessage(Translated(u"Error: the campaign was not found"), u"OK");
 }
 
-static void QuietToolBar(const CGameCtnMenus& menus)
-{
-    constexpr u32 kProfileNews = 2; // this bit would keep the tool bar open; the game clears it, but never sets it
-    if (menus.App && menus.App->SystemOverlay) menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
-}
-
 // Campaigns for one player.
 
 void CCampaignLists::MenuCampaigns_Show()
@@ -66,7 +59,6 @@ void CCampaignLists::MenuCampaigns_Show()
     ShowCampaigns(FindGrid(kSoloList), rows, { *this, &CCampaignLists::MenuSolo_OnItemSelected });
     Menus.Part<CSoloScores>().ShowSkillsAlone(frame);
     Menus.CurrentPage = EMenuPage::Campaigns;
-    QuietToolBar(Menus);
     Menus.ShowPageFrame(frame);
 }
 
@@ -142,7 +134,6 @@ void CCampaignLists::MenuGroupCampaigns_Show()
     const CGameMasterServer* const server = CurrentGame().MasterServer.Get();
     if (server && server->SubscribedGroupsManager) FillPageGrid(grid, server->SubscribedGroupsManager->GetLeagues());
     Menus.CurrentPage = EMenuPage::GroupCampaigns;
-    QuietToolBar(Menus);
     Menus.ShowPageFrame(frame);
 }
 

@@ -19,7 +19,6 @@
 #include "game/menus/menu.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
-#include "game/menus/system_overlay.h"
 #include "game/online/master_server.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/interface_settings.h"
@@ -131,8 +130,6 @@ void CCampaignPage::MenuCampaign_Show(EForm form)
           { "ButtonNext", "MenuCampaignChallenges_OnChallengeGridNextPage" },
           { "ButtonToggleLadder", "MenuCampaignChallenges_OnToggleLadder", { .IsHidden = form != EForm::Solo } } });
     MenuCampaign_Init();
-    constexpr u32 kProfileNews = 2; // this bit would keep the tool bar open; the game clears it, but never sets it
-    if (Menus.App && Menus.App->SystemOverlay) Menus.App->SystemOverlay->SetToolBarForced(false, kProfileNews);
     Menus.ShowPageFrame(frame);
     MenuCampaign_Update();
 }

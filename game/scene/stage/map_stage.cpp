@@ -39,8 +39,6 @@
 
 #include <cmath>
 
-static constexpr u32 kSceneryGroup = 4; // the collision group of what cars run into
-
 CMapStage::CMapStage(CGameScene& scene, CGameCtnChallenge& map) : m_Game(scene), m_Map(&map)
 {
     m_Game.UpdateMapColoringBases(0, {}); // removes the colours that the bases (CMapBases) of the last map had
@@ -64,7 +62,6 @@ CMapStage::~CMapStage()
 void CMapStage::UpdateChallengeBlockMobils()
 {
     if (!m_Map->Grid) return;
-    constexpr u32 kBytesPerBlock = 10240; // the number of bytes for which a block counts in the progress of loading
     CMapSceneQueues& queues = m_Map->Grid->Scene;
     bool hasChanged = false;
     while (const CMwNodRef<CGameCtnBlock> block = queues.PopBlockToRebuild()) {
@@ -75,7 +72,7 @@ void CMapStage::UpdateChallengeBlockMobils()
     }
     for (; const CMwNodRef<CGameCtnBlock> block = queues.PopBlockToAdd(); hasChanged = true) {
         AddBlockMobils(*block);
-        AddLoadProgress(kBytesPerBlock);
+        AddLoadProgress(CMapGrid::kProgressPerBlock);
     }
     for (; const CMwNodRef<CGameCtnBlock> block = queues.PopBlockToRemove(); hasChanged = true)
         RemoveBlockMobils(*block);
@@ -197,7 +194,7 @@ void CMapStage::AddBlockMobils(CGameCtnBlock& block)
 
 void CMapStage::AddTriggers(SBlock& shown, const GmIso4& location)
 {
-    constexpr u32 kWayPoint = 10, kTriggerGroup = 1;
+    constexpr u32 kWayPoint = 10;
     // The kind of the trigger surface for each EPhysicsModTrigger.
     constexpr u32 kPhysicsMod[] = { 16, 14, 12, 17, 15, 13 };
     CGameCtnBlock& block = *shown.Block;
@@ -207,7 +204,7 @@ void CMapStage::AddTriggers(SBlock& shown, const GmIso4& location)
         if (!solid || !solid->GetTree()) return;
         const SPlugPlacedTree tree = { solid->GetTree(), {} };
         shown.Triggers.push_back(
-            AddCollItem(BuildSurfacesOfTrees({ &tree, 1 }), kind, &block, kTriggerGroup, location));
+            AddCollItem(BuildSurfacesOfTrees({ &tree, 1 }), kind, &block, SHmsCollItem::Detection, location));
     };
     add(variant->WayPointTriggerSolid.Get(), kWayPoint);
     if (const u32 type = u32(variant->PhysicsModTriggerType); type < std::size(kPhysicsMod))
@@ -291,7 +288,7 @@ CMapStage::SShown CMapStage::AddMobilToScene(CSceneMobil& mobil, const GmIso4& l
         CarAndShotMarks->EnsureRings(mobil.GetTree()->BBox, location);
     const SPlugPlacedTree tree = { mobil.GetTree(), {} };
     if (hasCollision)
-        shown.CollItem = AddCollItem(BuildSurfacesOfTrees({ &tree, 1 }), kMobil, &mobil, kSceneryGroup, location);
+        shown.CollItem = AddCollItem(BuildSurfacesOfTrees({ &tree, 1 }), kMobil, &mobil, SHmsCollItem::Build, location);
     return shown;
 }
 
@@ -342,7 +339,6 @@ bool CMapStage::HasRoom()
 
 void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
 {
-    constexpr u32 kItem = 2;
     if (!item.ObjectInfo || m_Items.contains(&item)) return;
     const CGameCtnObjectInfo& info = *item.ObjectInfo;
     const GmIso4 location = item.GetLocation();
@@ -372,7 +368,8 @@ void CMapStage::AddAnchoredObjectMobil(CGameCtnAnchoredObject& item)
         }
     }
     if (const auto* const surface = NodAs<CPlugSurface>(model))
-        shown.Shown.CollItem = AddCollItem(surface->ShareGmSurf(), kItem, nullptr, kSceneryGroup, location);
+        shown.Shown.CollItem =
+            AddCollItem(surface->ShareGmSurf(), SHmsCollItem::kMapItemKind, nullptr, SHmsCollItem::Build, location);
     shown.PartsTaken += s64(shown.CharacterSpots.size());
     m_PartsLeft -= shown.PartsTaken;
     m_Items.emplace(&item, std::move(shown));

@@ -102,7 +102,6 @@ static SHmsVPackerParams GetPackerParams(const CGameCtnChallenge& map, CHmsLight
 // map ends.
 static void AddSurroundings(const CScene3d& scene, const CGameCtnChallenge& map, CHmsCollZone& zone)
 {
-    constexpr u32 kSceneryGroup = 4;
     const CSystemConfig* const config = CSystemConfig::s_Instance;
     std::vector<SPlugPlacedTree> trees;
     for (const CMwNodRef<CSceneMobil>& mobil : scene.Mobils) {
@@ -113,7 +112,8 @@ static void AddSurroundings(const CScene3d& scene, const CGameCtnChallenge& map,
         trees.push_back({ mobil->GetTree(), mobil->CSceneObject::GetLocation() });
     }
     if (const auto surface = BuildSurfacesOfTrees(trees))
-        zone.AddItem(surface, SHmsCollItem::kSurroundingsKind, nullptr, EHmsCollCategory::Static, kSceneryGroup, {});
+        zone.AddItem(surface, SHmsCollItem::kSurroundingsKind, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build,
+                     {});
 }
 
 void SetUpPhysics(CScene3d& scene, const CGameCtnChallenge& map)

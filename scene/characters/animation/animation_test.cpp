@@ -197,7 +197,7 @@ TEST(AnimLimbs, FeetStandOnSlopes)
     place.RotateZ(10 * kPi / 180);
     place.Transl = inputs.Pos;
     const GmSurfRef ground = GmSurf::CreateByType(EGmSurfType::Plane);
-    zone.AddItem(ground, 0, nullptr, EHmsCollCategory::Static, 4, place);
+    zone.AddItem(ground, 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, place);
     zone.UpdateAll();
 
     SAnimated character(file, inputs);

@@ -91,7 +91,7 @@ void CSceneMgrBody::StopBodies()
 
 void CSceneMgrBody::SpawnBody()
 {
-    constexpr u32 kFirstId = 0x0FF00000, kCollKind = 21, kCollGroup = 6;
+    constexpr u32 kFirstId = 0x0FF00000, kCollKind = 21;
     SBody& body = *m_Bodies.emplace_back(std::make_unique<SBody>());
     body.Id = kFirstId;
     body.Ammo = std::min(MaxAmmo, kMaxAmmoLimit);
@@ -111,7 +111,8 @@ void CSceneMgrBody::SpawnBody()
         cylinder->Radius = model.VisualVCylinderRadius;
         cylinder->Height = model.VisualVCylinderHeight;
         body.Shape = cylinder;
-        body.CollItem = m_CollZone->AddItem(cylinder, kCollKind, nullptr, EHmsCollCategory::Continuous, kCollGroup, {});
+        body.CollItem =
+            m_CollZone->AddItem(cylinder, kCollKind, nullptr, EHmsCollCategory::Continuous, SHmsCollItem::Actor2, {});
     }
     if (m_BulletMgr) {
         body.Gun = &m_BulletMgr->AddGun(body.Id);

@@ -1,5 +1,6 @@
 // How a boat sails, in the steps of the simulation and in the frames between them.
 #include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
 #include "hms/item.h"
 #include "motion/frame.h"
 #include "motion/wind/manager_meteo.h"
@@ -121,10 +122,9 @@ void CSceneToyBoat::OnContact(const SBoatContact& contact)
 // Returns where the shown frame lies between m_Previous (0) and m_Current (1).
 float CSceneToyBoat::GetInterpolationShare() const
 {
-    constexpr u32 kSimulation = 132;
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     if (m_ReplayShare || !core) return m_ReplayShare.value_or(0);
-    const u32 period = core->GetRatePeriodOfBuffer(kSimulation);
+    const u32 period = core->GetRatePeriodOfBuffer(kMomentPhysicsMotion);
     return float(core->GetComputerTime() % period) / float(period);
 }
 

@@ -49,7 +49,6 @@ void CSceneMgrVehiclePhy::DestroyCar(CSceneVehicleCarPhy*& car)
 
 void CSceneMgrVehiclePhy::AttachBody(CSceneVehicleCarPhy& car, bool attach)
 {
-    constexpr u32 kCarKind = 9, kCarGroup = 3;
     if (attach == bool(car.Body)) return;
     if (!attach) {
         if (m_DynaZone) m_DynaZone->RemoveBody(car.Body);
@@ -62,7 +61,8 @@ void CSceneMgrVehiclePhy::AttachBody(CSceneVehicleCarPhy& car, bool attach)
     if (!m_DynaZone) return;
     car.CollZone = m_CollZone.Get();
     if (car.CollSurf && m_CollZone) {
-        car.CollItem = m_CollZone->AddItem(car.CollSurf, kCarKind, car.Car, EHmsCollCategory::Discrete, kCarGroup, {});
+        car.CollItem = m_CollZone->AddItem(car.CollSurf, SHmsCollItem::kVehicleKind, car.Car,
+                                           EHmsCollCategory::Discrete, SHmsCollItem::Actor, {});
         car.CollItem->ContactCallback = [&car](u64 timeNs, float, SHmsCollContactInfo& contact) {
             car.OnContact(s64(timeNs), contact);
         };

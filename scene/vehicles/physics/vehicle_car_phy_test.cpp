@@ -258,7 +258,7 @@ TEST(CarPhy, OffZoneWallsCanBeDrivenUpLikeConcrete)
         const auto model = MakeModel();
         SCarWorld world;
         const GmIso4 upright = { GmMat3().RotateX(-kPi / 2), { 0, 5, 0 } };
-        world.Coll.AddItem(Floor(50, wall), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup, upright);
+        world.Coll.AddItem(Floor(50, wall), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, upright);
         world.Coll.UpdateStatic();
         const CSceneVehicleCarPhy& car = world.AddCar(*model, upright);
         car.Body->SetLocalLinearVelocity({ 0, -1, 10 });

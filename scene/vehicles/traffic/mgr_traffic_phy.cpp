@@ -34,7 +34,7 @@ MW_CLASS_TABLE(CSceneMgrTrafficPhy) = {
 };
 // clang-format on
 
-constexpr u32 kTrafficKind = 3, kTrafficGroup = 2, kHitTrafficGroup = 5, kPlayerGroup = 3;
+constexpr u32 kTrafficKind = 3;
 
 static float Wrap(float distance, float length)
 {
@@ -136,7 +136,8 @@ void CSceneMgrTrafficPhy::RemoveAllElements()
 void CSceneMgrTrafficPhy::AddItem(STrafficElem& elem)
 {
     if (!m_Zone || !m_Box || elem.Item) return;
-    elem.Item = m_Zone->AddItem(m_Box, kTrafficKind, &elem, EHmsCollCategory::Discrete, kTrafficGroup, {});
+    elem.Item =
+        m_Zone->AddItem(m_Box, kTrafficKind, &elem, EHmsCollCategory::Discrete, SHmsCollItem::TrafficSimple, {});
     elem.Item->ContactCallback = [this, &elem](u64, float, SHmsCollContactInfo& contact) { OnContact(elem, contact); };
 }
 
@@ -158,8 +159,8 @@ void CSceneMgrTrafficPhy::OnContact(STrafficElem& elem, const SHmsCollContactInf
     else if (other->GetKind() == kTrafficKind)
         velocity = static_cast<const STrafficElem*>(other->UserData)->GetVelocity();
     const CPlugVehiclePhyModel& model = *VehiclePhyModel->PhyModel;
-    const float least = other->GetGroup() == kPlayerGroup ? model.PlayerAgstTrafficMinRelVelToPhysicallize
-                                                          : model.TrafficAgstTrafficMinRelVelToPhysicallize;
+    const float least = other->GetGroup() == SHmsCollItem::Actor ? model.PlayerAgstTrafficMinRelVelToPhysicallize
+                                                                 : model.TrafficAgstTrafficMinRelVelToPhysicallize;
     const GmVec3 own = elem.GetVelocity();
     elem.IsHit =
         SquaredLength(velocity - own) >= std::min({ SquaredLength(velocity), SquaredLength(own), least * least });
@@ -180,7 +181,7 @@ void CSceneMgrTrafficPhy::Physicalise(STrafficElem& elem)
         car.Body->SetLocalLinearVelocity({ 0, 0, elem.Speed });
     }
     if (car.CollItem) {
-        car.CollItem->SetGroup(kHitTrafficGroup);
+        car.CollItem->SetGroup(SHmsCollItem::TrafficFull);
         car.CollItem->Location = car.CollItem->PrevLocation = place;
     }
     for (SCarPhyWheel& wheel : car.Wheels)

@@ -113,7 +113,7 @@ TEST_F(SceneTraffic, LaneWithoutLengthCausesNoEndlessLoop)
 TEST_F(SceneTraffic, OutlivesItsZone)
 {
     CMwNodRef<CHmsCollZone> zone = new CHmsCollZone;
-    zone->AddItem(Floor(5000), 0, nullptr, EHmsCollCategory::Static, SCarWorld::kGroundGroup, {});
+    zone->AddItem(Floor(5000), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, {});
     zone->UpdateStatic();
     const auto graph = Manager->TrafficGraph;
     Manager->Init(World.Manager, *zone, graph.Get(), 1);

@@ -8,8 +8,7 @@
 
 static GmVec3 FindGround(const CHmsCollZone& zone, const SGmRay& probe)
 {
-    constexpr u32 kMapGroup = 4;
-    const SHmsCollFilter ground = { .GroupMask = SHmsCollItem::MaskOfGroup(kMapGroup),
+    const SHmsCollFilter ground = { .GroupMask = SHmsCollItem::MaskOfGroup(SHmsCollItem::Build),
                                     .Surfaces = { .IgnoredSurfaceId = u8(ESurfaceId::Water) } };
     const SHmsCollHit hit = zone.FindFirstContact(ground, probe);
     return hit ? probe.Origin + probe.Displacement * hit.Time : probe.Origin;

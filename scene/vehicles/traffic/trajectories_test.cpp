@@ -14,8 +14,9 @@ struct TrafficTrajectories : testing::Test {
     {
         GmIso4 slope;
         slope.SetFromUpDir({ 0, 2, -1 }, { 0, 0, 1 });
-        Zone.AddItem(Floor(100), 0, nullptr, EHmsCollCategory::Static, 4, slope);
-        Zone.AddItem(Floor(100, ESurfaceId::Water), 0, nullptr, EHmsCollCategory::Static, 4, { {}, { 0, 90, 0 } });
+        Zone.AddItem(Floor(100), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build, slope);
+        Zone.AddItem(Floor(100, ESurfaceId::Water), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build,
+                     { {}, { 0, 90, 0 } });
         Zone.UpdateStatic();
     }
     auto Build(std::initializer_list<GmVec3> points, bool isForward = true)

@@ -64,17 +64,17 @@ void CVehicleParts::Swing(u32 index, const SHmsDynaItem& car, float dt, SVehicle
 void CVehicleParts::Detach(u32 index, const SHmsDynaItem& car, CHmsCollZone* collZone, CHmsDynaZone* dynaZone,
                            const SVehicleVisState& state)
 {
-    constexpr u32 kPartKind = 9, kLooseGroup = 5, kToldOfCarsGroup = 1;
     SPart& part = m_Parts[index];
     const GmSurfRef& surface = m_ModelBody.PartSurfaces[index];
     if (!collZone || !dynaZone || !surface || part.Body) return;
     const SPlugVehiclePartMotion& hinge = m_ModelBody.PartMotions[index];
     const GmIso4 place = GmIso4().SetFromTransQuat(state.PartPoses[index]);
     const auto add = [&](u32 group) {
-        return collZone->AddItem(surface, kPartKind, nullptr, EHmsCollCategory::Discrete, group, place);
+        return collZone->AddItem(surface, SHmsCollItem::kVehicleKind, nullptr, EHmsCollCategory::Discrete, group,
+                                 place);
     };
-    part.Ground = add(kLooseGroup);
-    part.Bumper = add(kToldOfCarsGroup);
+    part.Ground = add(SHmsCollItem::TrafficFull);
+    part.Bumper = add(SHmsCollItem::Detection);
     part.Body = dynaZone->AddBody(m_ModelBody.PartBodies[index], part.Ground, part.Bumper, place);
     part.Car = &car;
     part.TouchesCar = true; // the part begins inside the car's shape

@@ -2,6 +2,7 @@
 
 #include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
+#include "core/commands/frame_moments.h"
 #include "core/stream.h"
 #include "hms/item.h"
 #include "hms/mgr_vis_dyna.h"
@@ -252,9 +253,9 @@ void SVehicleVis::TurnWheels(float dt)
 
 void SVehicleVis::ComputeCurrentState(u32 now)
 {
-    constexpr u32 kPhysics = 132; // this buffer of CMwCmdBufferCore runs as often as the physics
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-    const u32 periodMs = core ? core->GetRatePeriodOfBuffer(kPhysics) : CMwCmdBufferCore::kDefaultRates[0].PeriodMs;
+    const u32 periodMs =
+        core ? core->GetRatePeriodOfBuffer(kMomentPhysicsMotion) : CMwCmdBufferCore::kDefaultRates[0].PeriodMs;
     if (m_IsExtrapolated) {
         CurState = PrevState;
         if (Sampler) ExtrapolatePlace(now);
@@ -327,9 +328,8 @@ void SVehicleVis::ProbeWater()
     // A car that drives on the ground is not heard in water.
     if (std::ranges::all_of(CurState.Wheels, &SVehicleVisState::SWheel::IsContact)) return;
     const GmVec3 above = box.Center + GmVec3{ 0, std::fabs(box.HalfDiag.y), 0 };
-    constexpr u32 kGround = 4;
-    const SHmsCollHit hit =
-        zone->FindFirstContact({ .GroupMask = SHmsCollItem::MaskOfGroup(kGround) }, { above, { 0, -50, 0 } });
+    const SHmsCollHit hit = zone->FindFirstContact({ .GroupMask = SHmsCollItem::MaskOfGroup(SHmsCollItem::Build) },
+                                                   { above, { 0, -50, 0 } });
     if (hit && ESurfaceId(hit.SurfaceId) == ESurfaceId::Water) CurState.WaterProbe = ClampReal(hit.Time, 0, 1);
 }
 
