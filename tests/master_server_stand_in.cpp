@@ -42,6 +42,7 @@ std::vector<std::string> CStandInMasterServer::TakeRequestNames()
 
 std::string CStandInMasterServer::Answer(const std::string& request)
 {
+    const std::lock_guard lock(m_Mutex);
     if (request.starts_with("POST")) return AnswerPost(request.substr(request.find("\r\n\r\n") + 4));
     const size_t path = request.find(' ') + 1;
     const auto file = Files.find(request.substr(path, request.find(' ', path) - path));
@@ -106,11 +107,8 @@ std::string CStandInMasterServer::AnswerPost(const std::string& body)
         printer.SetStreamPrinting();
         each->Accept(&printer);
         const std::string name = XmlReadElementText(each->FirstChildElement("name"));
-        {
-            const std::lock_guard lock(m_Mutex);
-            m_Requests.push_back({ name, printer.Str(), login, XmlReadElementText(author->FirstChildElement("session")),
-                                   ReadAttachments(std::string_view(body).substr(end)) });
-        }
+        m_Requests.push_back({ name, printer.Str(), login, XmlReadElementText(author->FirstChildElement("session")),
+                               ReadAttachments(std::string_view(body).substr(end)) });
         const auto mischief = Mischief.find(name);
         switch (mischief == Mischief.end() ? None : mischief->second) {
         case None:

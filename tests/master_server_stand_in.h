@@ -11,6 +11,41 @@ std::string SignSha1(const CRsaKey& key, const std::string& data);
 
 class TiXmlElement;
 
+// A map that a test can change while the thread of a server reads it. Each change locks `mutex`, and so must the server
+// while it reads. The test needs no lock to read, because nobody else changes the map.
+template <class T> class CGuardedMap : public std::map<std::string, T> {
+    using CMap = std::map<std::string, T>;
+    struct SPlace {
+        CGuardedMap& Map;
+        const std::string& Name;
+
+        const T& operator=(T value) const
+        {
+            const std::lock_guard lock(Map.m_Mutex);
+            return Map.insert_or_assign(Name, std::move(value)).first->second;
+        }
+    };
+
+public:
+    explicit CGuardedMap(std::mutex& mutex) : m_Mutex(mutex) {}
+
+    SPlace operator[](const std::string& name) { return { *this, name }; }
+    void operator=(CMap values)
+    {
+        const std::lock_guard lock(m_Mutex);
+        this->swap(values);
+    }
+    void erase(const std::string& name)
+    {
+        const std::lock_guard lock(m_Mutex);
+        CMap::erase(name);
+    }
+    void clear() { *this = CMap(); }
+
+private:
+    std::mutex& m_Mutex;
+};
+
 // A web server that answers as the game's master server would. If a test sets no answer to a request, the server gives
 // its usual answer to this request, or an error if there is none.
 class CStandInMasterServer {
@@ -29,10 +64,10 @@ public:
 
     // Answers to requests, by the names of the requests. A test sets them before the requests are sent. An answer is
     // "<c>...</c>" or "<e>...</e>", perhaps with attachments behind it.
-    std::map<std::string, std::string> Answers;
-    std::map<std::string, EMischief> Mischief;
+    CGuardedMap<std::string> Answers{ m_Mutex };
+    CGuardedMap<EMischief> Mischief{ m_Mutex };
     // what the server has for downloads, by the path of the address, such as "/a.zip"
-    std::map<std::string, std::string> Files;
+    CGuardedMap<std::string> Files{ m_Mutex };
     const CRsaKey* Key = nullptr; // the key signs a player's login, so that other players let this player in
 
 private:

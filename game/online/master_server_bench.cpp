@@ -47,7 +47,7 @@ static void ReadRankingPage(benchmark::State& state)
     rankings.DataInfo->Default_PerPageCount = CGameRemoteBuffer::kMaxPerPage;
     for (auto _ : state) {
         CXmlTree xml;
-        const double parsing = MeasureProcessorTime([&] { xml.LoadFromMemory(server.Answers["GetRankings"]); });
+        const double parsing = MeasureProcessorTime([&] { xml.LoadFromMemory(server.Answers.at("GetRankings")); });
         rankings.DeleteAllBuffers();
         CGameRemoteBuffer& list = *rankings.GetBuffer({ { "t", 9 } });
         CGameRemoteBuffer::FItems items;

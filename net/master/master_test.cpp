@@ -49,13 +49,13 @@ std::vector<SNetMasterSubRequest> SubRequests(const char* name, std::vector<CFas
 }
 
 struct STestMaster : CNetMasterServer {
-    void OnRequestFinished(CNetMasterServerRequest&) override { ++Finished; }
+    void OnRequestFinished(CNetMasterServerRequest& request) override { ErrorCodes.push_back(request.ErrorCode); }
     void HandleContent(CNetMasterServerRequest&, const CFastString& name, const TiXmlElement& answer) override
     {
         Contents.push_back(name + ":" + answer.Value());
     }
 
-    u32 Finished = 0;
+    std::vector<s32> ErrorCodes; // those of the finished requests
     std::vector<std::string> Contents;
 };
 
@@ -103,8 +103,7 @@ TEST_F(MasterServer, SendsRequestsInTheExpectedXmlForm)
               "<titlenetwork></titlenetwork><dedicated>0</dedicated></game><author><login>bob</login><session>1"
               "</session></author><request><name>Ping</name><params /><check>0</check></request></root>");
     EXPECT_EQ(Master.Contents, std::vector<std::string>{ "Ping:c" });
-    EXPECT_EQ(Master.Finished, 1u);
-    EXPECT_EQ(request->ErrorCode, 0);
+    EXPECT_EQ(Master.ErrorCodes, std::vector{ 0 });
 }
 
 TEST_F(MasterServer, AttachmentsFollowTheXmlOfRequestsAndAnswers)
@@ -232,17 +231,17 @@ TEST_F(MasterServer, FailedRequestsHaveAnErrorCodeAndMessage)
 
 TEST_F(MasterServer, ResentRequestIgnoresTheAnswerToItsFirstSending)
 {
-    Serve = [first = true](auto&) mutable {
-        return std::exchange(first, false) ? Answer("", "", "500 Broken") : Answer("<r><r><n>Ping</n><c/></r></r>");
+    Serve = [](const std::string& sent) {
+        return sent.find("<check>0") != sent.npos ? Answer("", "", "500 Bad") : Answer("<r><r><n>Ping</n><c/></r></r>");
     };
     const auto request = Master.SendRequestList("Ping", SubRequests("Ping"));
     const CMwNodRef<CNetHttpResult> first = request->HttpResult;
+    request->Check = true; // tells the sendings apart, which can arrive in any order
     ASSERT_TRUE(Master.ResendRequest(*request));
     WaitUntil([&] { return first->IsFinished() && request->IsFinished(); });
     EXPECT_EQ(Web.TakeRequests().size(), 2u);
-    EXPECT_EQ(request->ErrorCode, 0);
     EXPECT_EQ(Master.Contents.size(), 1u);
-    EXPECT_EQ(Master.Finished, 1u);
+    EXPECT_EQ(Master.ErrorCodes, std::vector{ 0 });
 }
 
 TEST_F(MasterServer, SetCredentialsNormalizesAndSignsTheLogin)

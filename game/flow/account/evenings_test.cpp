@@ -142,7 +142,7 @@ TEST_F(Evenings, BadMasterServerAnswersDoNotDamageTheProfile)
         }
     };
     expectAsBefore();
-    const auto usual = Server.Answers;
+    const std::map<std::string, std::string> usual = Server.Answers;
     for (const char* const request : requests)
         for (const char* const answer : { "<e><v>20</v><m>busy</m></e>", "<c/>", "closed", "no XML", "twice" }) {
             SCOPED_TRACE(std::string(request) + answer);

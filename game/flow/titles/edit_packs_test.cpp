@@ -599,8 +599,8 @@ TEST_F(PackEditor, AsksBeforeATitleLosesWhatAnotherComputerHasPublished)
     // The master server tells where the pack is, but the web server there never answers. The author cancels the
     // download.
     CScriptedWebServer stuck([](const std::string&) { return std::string(CScriptedWebServer::kSilence); });
-    const std::string address = std::exchange(Server.Answers["GetPackageUpdateUrl"],
-                                              "<c><u><i><u>" + stuck.GetUrl() + "/Foo</u><n>1</n></i></u></c>");
+    const std::string address = Server.Answers.at("GetPackageUpdateUrl");
+    Server.Answers["GetPackageUpdateUrl"] = "<c><u><i><u>" + stuck.GetUrl() + "/Foo</u><n>1</n></i></u></c>";
     ChooseExisting();
     FindControlByName(GetCard(), "CardOk")->OnAction();
     FramesUntil([&] { return Step(), GetMessage().starts_with("Downloading"); });

@@ -152,7 +152,8 @@ TEST_F(TitlePacks, PublishedOnAnotherComputerAreFetched)
     };
     EXPECT_TRUE(fetch(Title->Pack.Checksum, false));
     EXPECT_FALSE(fetch(New, false)) << "it is only there";
-    const std::string addresses = std::exchange(Server.Answers["GetPackageUpdateUrl"], "<e><v>1</v><m>No.</m></e>");
+    const std::string addresses = Server.Answers.at("GetPackageUpdateUrl");
+    Server.Answers["GetPackageUpdateUrl"] = "<e><v>1</v><m>No.</m></e>";
     for (int i = 0; i < 2; ++i) EXPECT_FALSE(fetch(New, true));
     Server.Answers["GetPackageUpdateUrl"] = addresses;
     EXPECT_TRUE(fetch(New, true));
