@@ -162,17 +162,18 @@ CPlugVisualSprite* CSceneMobilSnow::GetSprites() const
     return visual && visual->GetOwnVertexCount() == m_Particles.size() ? visual : nullptr;
 }
 
-// Returns the axis along which the drops are drawn. It leans against the movement of the camera.
+// Returns the axis along which the drops are drawn. It leans against the movement of the camera since the last frame,
+// and more so if this frame took long. On a split screen, it leans only for the camera that is drawn first.
 GmVec3 CSceneMobilSnow::GetRainAxis(const GmVec3& eye, u32 now) const
 {
     static struct {
         bool IsKnown = false;
         GmVec3 Eye;
         u32 Time = 0;
-    } s_Last;
+    } s_Last; // the first camera of the last frame
     GmVec3 way;
     if (s_Last.IsKnown && now > s_Last.Time) way = (eye - s_Last.Eye) * (float(now - s_Last.Time) * 0.001f);
-    s_Last = { true, eye, now };
+    if (now != s_Last.Time) s_Last = { true, eye, now };
     constexpr float kMax = 2500;
     if (const float squared = SquaredLength(way); squared > kMax) way *= kMax / squared;
     GmVec3 axis = m_RainSlant + GmVec3{ 0, 1, 0 } - way * 20;

@@ -398,6 +398,22 @@ TEST_F(Particles, RestartEarlyOnlyIfTheyLeaveTheView)
     EXPECT_GT(countChanged(), 50u);
 }
 
+// On a split screen, one camera is drawn after the other in each frame.
+TEST_F(Particles, OfRainDoNotLeanFromOneCameraToAnother)
+{
+    Mobil->Init(ESceneSnowKind::Rain, nullptr, 100);
+    const auto getSlant = [&](float x, u32 ms) {
+        View.Camera.Transl.x = x;
+        Draw(ms);
+        return Sprites().GetSpriteParam().GlobalDirection.x;
+    };
+    getSlant(0, 10);
+    for (const float x : { 1.f, 2.f, 3.f }) {
+        EXPECT_NEAR(getSlant(x, 10), -0.196f, 1e-3f);
+        EXPECT_EQ(getSlant(500, 0), 0);
+    }
+}
+
 TEST_F(Particles, OfOneKindShareTheirSettings)
 {
     const CMwNodRef<CSceneMobilSnow> other = new CSceneMobilSnow;
