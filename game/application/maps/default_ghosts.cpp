@@ -29,20 +29,22 @@ CFastStringInt GetNameWithFolders(const CGameCtnChallenge& map)
     return PathGetFolder(path) + map.MapName;
 }
 
-void KeepDefaultGhosts(std::u16string_view formerName, std::u16string_view formerNameWithFolders,
-                       const CGameCtnChallenge& map)
+SResult KeepDefaultGhosts(std::u16string_view formerName, std::u16string_view formerNameWithFolders,
+                          const CGameCtnChallenge& map)
 {
     const CFastStringInt folder = GetFolder(), driven = folder + GetDefaultGhostFileName(formerName, true);
-    if (folder.empty()) return;
+    SResult kept;
+    if (folder.empty()) return kept;
     for (const CFastStringInt& former : { driven, folder + GetDefaultGhostFileName(formerNameWithFolders, false),
                                           folder + GetDefaultGhostFileName(formerName, false) }) {
         if (!FileExists(former)) continue;
         for (const CFastStringInt& name : { map.MapName, GetNameWithFolders(map) })
-            if (const CFastStringInt kept = folder + GetDefaultGhostFileName(name, false); kept != former)
-                CopyFileEnsuringFolder(former, kept, false);
+            if (const CFastStringInt copy = folder + GetDefaultGhostFileName(name, false); kept && copy != former)
+                kept = CopyFileEnsuringFolder(former, copy, false);
         if (former == driven) MoveFileEnsuringFolder(driven, folder + GetDefaultGhostFileName(map.MapName, true));
-        return;
+        break;
     }
+    return kept;
 }
 
 void DeleteInternalDefaultGhosts()

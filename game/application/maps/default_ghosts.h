@@ -2,6 +2,7 @@
 
 #include "core/id.h"
 #include "core/text/text.h"
+#include "platform/result.h"
 
 class CGameCtnChallenge;
 
@@ -15,6 +16,6 @@ CMwId GetCourseTag(const CGameCtnChallenge& map);
 CFastStringInt GetNameWithFolders(const CGameCtnChallenge& map);
 // Copies the map's ghost to the files that are named after `map`. Must be called after the map was saved. `formerName`
 // and `formerNameWithFolders` are the names that the map had before the save.
-void KeepDefaultGhosts(std::u16string_view formerName, std::u16string_view formerNameWithFolders,
-                       const CGameCtnChallenge& map);
+SResult KeepDefaultGhosts(std::u16string_view formerName, std::u16string_view formerNameWithFolders,
+                          const CGameCtnChallenge& map);
 void DeleteInternalDefaultGhosts(); // must be called before another map is edited

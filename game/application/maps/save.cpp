@@ -25,6 +25,7 @@
 namespace {
 
 constexpr const char16_t *kFailed = u"Could not save the map!", *kEnding = u".Map.Kvz";
+constexpr const char16_t* kGhostFailed = u"The map is saved, but not the ghost for its cut scenes!";
 
 // Gives the map its former name and identity back, unless Forget is called. A save changes them before the map is in
 // its file.
@@ -85,7 +86,7 @@ void ChooseIdentity(const CGameCtnApp& app, CGameCtnChallenge& map, const CSyste
     if (isSame && courseFile != map.FilesWithSameCourse.end()) map.Identifier.Id = courseFile->Id;
 }
 
-SResult WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const SMapSave& save)
+SResult WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, const SMapSave& save, SResult* ghost)
 {
     const bool wasThere = file.Exists();
     if (wasThere && IsWriteProtected(file)) return { u"The file is read-only" };
@@ -97,7 +98,7 @@ SResult WriteMap(CGameCtnApp& app, CGameCtnChallenge& map, CSystemFid& file, con
     ChooseIdentity(app, map, file, isRenamed);
     if (SResult saved = CSystemArchiveNod::SaveNodToFid(file, map); !saved) return saved;
     former.Forget();
-    KeepDefaultGhosts(formerName, formerNameWithFolders, map);
+    *ghost = KeepDefaultGhosts(formerName, formerNameWithFolders, map);
     FollowNewName(app, formerName, map);
     if (!save.IsSilent) map.IsModified = false;
     NoteSaved(app, map, file);
@@ -117,7 +118,9 @@ CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
     const CMwNodRef<CSystemFid> file = isNamed ? UserFolders().FindFid(kMapsFolder, path, true) : nullptr;
     if (!save.IsSilent && file && !co_await ConfirmOverwrite(dialogs, file, fileName, file == map->Fid))
         co_return false;
-    const SResult saved = file ? WriteMap(app, *map, *file, save) : SResult{ u"No file can have this name" };
+    SResult ghost;
+    const SResult saved = file ? WriteMap(app, *map, *file, save, &ghost) : SResult{ u"No file can have this name" };
+    if (!ghost) co_await ShowMessage(dialogs, Translated(kGhostFailed, ghost.Why));
     if (saved) co_return true;
     if (file && file->Folder && !file->Nod && !file->Exists()) file->Folder->RemoveFid(*file);
     co_await ShowMessage(dialogs, Translated(kFailed, saved.Why));
@@ -131,12 +134,15 @@ CMwRoutineOf<bool> SaveInOwnFile(CGameCtnApp& app)
     map->CreatedWithEditorSimple = app.IsEditorSimple;
     const SResult saved = IsWriteProtected(*map->Fid) ? SResult{ u"The file is read-only" }
                                                       : CSystemArchiveNod::SaveNodToFid(*map->Fid, *map);
+    SResult ghost;
     if (saved) {
         map->IsModified = false;
-        KeepDefaultGhosts(map->MapName, GetNameWithFolders(*map), *map);
+        ghost = KeepDefaultGhosts(map->MapName, GetNameWithFolders(*map), *map);
         NoteSaved(app, *map, *map->Fid);
     }
-    co_await ShowMessage(app.BasicDialogs, saved ? u"Saved with identical ID." : Translated(kFailed, saved.Why));
+    co_await ShowMessage(app.BasicDialogs, !saved   ? Translated(kFailed, saved.Why)
+                                           : !ghost ? Translated(kGhostFailed, ghost.Why)
+                                                    : u"Saved with identical ID.");
     co_return bool(saved);
 }
 

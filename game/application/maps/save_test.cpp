@@ -170,6 +170,23 @@ TEST_F(SaveChallengeTest, KeepsTheGhostOfItsCutScenes)
     EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultGhostFileName(u"C", false))), "run");
 }
 
+// The disk has room for the map, but not for its ghost. The user is told, deletes something, and saves the map again.
+TEST_F(SaveChallengeTest, TellsIfTheGhostOfItsCutScenesIsNotSaved)
+{
+    const std::string folder = "user/Replays/ZizuzUzevedaGhosts/", run(1 << 20, 'r');
+    Files.Disk.Write(folder + ToUtf8(GetDefaultGhostFileName(u"A", true)), run);
+    {
+        const CFullDisk disk(run.size() - 1);
+        EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"B" }), { "ButtonOk" }));
+        EXPECT_EQ(Messages[0], u"The map is saved, but not the ghost for its cut scenes!\nFile too large");
+        EXPECT_TRUE(Run(SaveInOwnFile(*App), { "ButtonOk" }));
+        EXPECT_EQ(Messages[0], u"The map is saved, but not the ghost for its cut scenes!\nFile too large");
+    }
+    EXPECT_TRUE(Run(SaveInOwnFile(*App), { "ButtonOk" }));
+    EXPECT_EQ(Messages[0], u"Saved with identical ID.");
+    EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultGhostFileName(u"B", false))), run);
+}
+
 TEST_F(SaveChallengeTest, MapsWithTheSameNameKeepTheirOwnGhosts)
 {
     std::vector<CMwNodRef<CGameCtnChallenge>> maps;
