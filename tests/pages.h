@@ -1,5 +1,7 @@
 #pragma once
 
+#include "control/button.h"
+#include "control/quad.h"
 #include "control/text/url_links.h"
 #include "core/text/xml_tree.h"
 #include "game/drovalink/elements/frame.h"
@@ -66,6 +68,27 @@ inline void UseUpTime(CPageBudget& budget)
         while (GetThreadProcessorNs() - start < 50'000'000) {
         }
     });
+}
+
+// Makes the overlay of the program, with the frames of the browser and of the news, as a file has it.
+inline CMwNodRef<CScene2d> NewOverlay()
+{
+    const auto add = [](CControlContainer& parent, const char* name, u32 classId = ClassIdOf<CControlFrame>) {
+        const CMwNodRef<CControlBase> control = CreateControl(classId);
+        control->Id = CMwId(name);
+        parent.AddControl(*control);
+        return CMwNodRef(NodAs<CControlContainer>(control.Get()));
+    };
+    const auto root = CreateControl<CControlFrame>();
+    root->Id = CMwId("FrameSystemOverlay");
+    add(*add(*root, "FrameDrovaSphereBar"), "ButtonBrowser", ClassIdOf<CControlButton>);
+    const auto page = add(*add(*root, "FrameDrovalinkBrowser"), "FramePage");
+    add(*page, "QuadBg", ClassIdOf<CControlQuad>);
+    for (const auto& parent : { page, add(*root, "FrameTavokLive") }) add(*parent, "FrameDrovalinkPageContainer");
+    const CMwNodRef<CScene2d> overlay = new CScene2d;
+    overlay->OnCreate();
+    overlay->AddObject(*root);
+    return overlay;
 }
 
 // Shows pages in a scene, and runs their scripts.

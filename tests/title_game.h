@@ -69,6 +69,7 @@ struct STitleProgram : SGameProgram {
         Game->Menus->SystemDialogs = NewMenu("");
         Game->BasicDialogs->Dialogs = NewMenu(R"(FrameMessage: Label LabelMessage, Button ButtonOk
             FrameWaitMessage: Label LabelMessage, Button ButtonAbort
+            FrameThrobber: Button ButtonCancel
             FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo
             FrameDialogSaveAs: Label LabelMessage, Button ButtonSave, Entry EntryFileName, ListCard ListCardFiles)");
         if (OnCreate) OnCreate();

@@ -4,6 +4,7 @@
 #include "core/text/format.h"
 #include "game/application/account/buddies.h"
 #include "game/application/ctn_app.h"
+#include "game/application/input_routing.h"
 #include "game/application/translated.h"
 #include "game/drovalink/browser.h"
 #include "game/drovalink/links.h"
@@ -62,6 +63,8 @@ CFastStringInt CGamePageHost::GetHomeUrl() const
     const SGameNamedValue* const news = server ? server->FindLinkEntry("TavokLiveNews") : nullptr;
     return news ? FromUtf8(news->Text) : CFastStringInt();
 }
+
+std::shared_ptr<void> CGamePageHost::KeepMenuKeysActive() { return m_App.InputRouting->KeepMenuKeysActive(); }
 
 // What pages can do with buddies, menus and links.
 

@@ -36,6 +36,7 @@ public:
     CGameSystemOverlay* GetSystemOverlay() const override;
     bool AllowsBrowser() const override { return s_Web; }
     CFastStringInt GetHomeUrl() const override;
+    std::shared_ptr<void> KeepMenuKeysActive() override;
 
 private:
     CGameCtnApp& m_App;

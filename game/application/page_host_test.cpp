@@ -1,7 +1,5 @@
 #include "audio/port.h"
-#include "control/button.h"
 #include "control/lookup.h"
-#include "control/quad.h"
 #include "game/application/clip_page.h"
 #include "game/application/page_host.h"
 #include "game/application/settings.h"
@@ -21,18 +19,6 @@ namespace {
 struct ProgramWithPages : SGameProgram, testing::Test {
     ProgramWithPages()
     {
-        Root->Id = CMwId("FrameSystemOverlay");
-        const auto bar = Add(*Root, "FrameDrovaSphereBar"), browser = Add(*Root, "FrameDrovalinkBrowser"),
-                   page = Add(*browser, "FramePage"), news = Add(*Root, "FrameTavokLive");
-        const auto button = CreateControl<CControlButton>();
-        button->Id = CMwId("ButtonBrowser");
-        bar->AddControl(*button);
-        const auto background = CreateControl<CControlQuad>();
-        background->Id = CMwId("QuadBg");
-        page->AddControl(*background);
-        for (CControlFrame* const frame : { page.Get(), news.Get() }) Add(*frame, "FrameDrovalinkPageContainer");
-        Overlay->OnCreate();
-        Overlay->AddObject(*Root);
         SetDevicesAndConfig(*Game);
         Game->SystemOverlay->Overlay = Overlay;
         Game->Start();
@@ -41,13 +27,6 @@ struct ProgramWithPages : SGameProgram, testing::Test {
     }
     ~ProgramWithPages() override { Game->Shutdown(); }
 
-    static CMwNodRef<CControlFrame> Add(CControlFrame& parent, const char* name)
-    {
-        const CMwNodRef<CControlFrame> frame = CreateControl<CControlFrame>();
-        frame->Id = CMwId(name);
-        parent.AddControl(*frame);
-        return frame;
-    }
     void Click(const CGameDrovalinkPage& page, const char* id)
     {
         page.GetFirstChild(id)->Control->GetCommandTarget()->OnAction();
@@ -55,8 +34,7 @@ struct ProgramWithPages : SGameProgram, testing::Test {
     }
 
     CTestPageHost Web;
-    const CMwNodRef<CScene2d> Overlay = new CScene2d;
-    const CMwNodRef<CControlFrame> Root = CreateControl<CControlFrame>();
+    const CMwNodRef<CScene2d> Overlay = NewOverlay();
     const CMwNodRef<CGameCtnApp> Game = new CGameCtnApp;
 };
 
@@ -80,7 +58,7 @@ TEST_F(ProgramWithPages, FollowsTheLinksOnPages)
         { "http://h.x/more", "<drovalink version='1'><label id='end'/></drovalink>" },
     };
     CGameDrovalinkBrowser& browser = *Game->SystemOverlay->GetDrovalinkBrowser();
-    FindControlByName(Root.Get(), "ButtonBrowser")->OnAction();
+    FindControlByName(NodAs<CControlBase>(Overlay->Mobils[0].Get()), "ButtonBrowser")->OnAction();
     Frames(5);
     EXPECT_FALSE(browser.IsOpen()) << "there is no home page";
     browser.OpenUrl(u"http://h.x/a");

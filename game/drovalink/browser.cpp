@@ -125,6 +125,7 @@ void CGameDrovalinkBrowser::CountTime()
 void CGameDrovalinkBrowser::ApplyVisibility()
 {
     SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
+    m_MenuKeys = host && IsOpen() ? host->KeepMenuKeysActive() : nullptr;
     if (!IsOpen()) {
         m_Routine = {};
         StopMusic();

@@ -89,4 +89,6 @@ private:
     CMwNodLink<CAudioSound> m_MusicSound; // belongs to the audio port
     u32 m_OpenSince = 0;                  // when the browser was opened, in ms; 0: it is closed
     bool m_IsTemporarilyClosed = false;
+    // Held while the browser is open, also over a race or an editor, because pages use the keys of the menus.
+    std::shared_ptr<void> m_MenuKeys;
 };

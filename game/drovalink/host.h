@@ -93,6 +93,8 @@ public:
     // Functions for the browser, which finds the host by `s_Current`, and stays closed while there is none.
     virtual bool AllowsBrowser() const { return true; }
     virtual CFastStringInt GetHomeUrl() const { return {}; }
+    // The keys of the menus are in force for as long as the result is held.
+    virtual std::shared_ptr<void> KeepMenuKeysActive() { return {}; }
     static inline SGameDrovalinkHost* s_Current = nullptr;
 
 protected:

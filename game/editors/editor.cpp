@@ -194,10 +194,10 @@ bool CGameCtnEditor::IsUnderMenu() const
 bool CGameCtnEditor::UpdateActionMap()
 {
     CInputPort& port = *GetInputPort();
-    const bool isOurs = !IsUnderMenu(), isMapOurs = port.CurrentActionMap == m_ActionMap;
-    const bool wasOurs = std::exchange(m_HadInputsAtLastUpdate, isOurs);
-    if (isOurs == isMapOurs && isOurs == wasOurs) return false;
-    if (isOurs != isMapOurs) port.SetActionMap(isOurs ? m_ActionMap : port.MenuInputsMap, EInputsMode::NotTimed);
+    const bool isOurs = !IsUnderMenu(), wasOurs = std::exchange(m_HadInputsAtLastUpdate, isOurs);
+    SInputActionMap* const wanted = isOurs ? m_ActionMap : port.MenuInputsMap;
+    if (port.CurrentActionMap == wanted && isOurs == wasOurs) return false;
+    if (port.CurrentActionMap != wanted) port.SetActionMap(wanted, EInputsMode::NotTimed);
     ReleaseHeldInputs();
     return true;
 }
@@ -208,7 +208,7 @@ void CGameCtnEditor::UpdateFrame()
     if (m_Status != EEditorStatus::Running || !port) return;
     if (InputsReplay.IsPlaying() && InputsReplay.IsLastUserKeyEscape()) return SetStatus(EEditorStatus::Quit);
     InputsReplay.AddFrameToVideo(HasInterfaceFocus());
-    if (UpdateActionMap() || App->GetTopMenu()) return;
+    if (UpdateActionMap() || App->InputRouting->IsRouting()) return;
 
     const auto held = Hold(this);
     SInputEventIterator events = port->GetFrameEvents();

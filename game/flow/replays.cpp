@@ -104,7 +104,11 @@ static CMwRoutine Watch(CGameCtnApp& app, FReplay replay, bool isMeasured)
     const CMwNodRef<CGameHud3d> names = isMeasured || replay->Clip ? nullptr : NameDrivers(app);
     PlayChallengeMusic(app, CGameMenuSounds::Replay, false);
     stage.Play(isMeasured ? None : EscapeExits, isMeasured, bench.Get());
-    for (; stage.IsPlaying(); co_await NextFrame()) stage.UseMenuKeys();
+    for (; stage.IsPlaying(); co_await NextFrame()) {
+        stage.UseMenuKeys();
+        // While a dialog or a web page lies over the clip, the keys are not for the clip.
+        app.ClipViewer->InputMode = isMeasured || app.InputRouting->IsRouting() ? None : EscapeExits;
+    }
     if (bench && !bench->Result.empty()) co_await ShowMessage(app.BasicDialogs, bench->Result);
 }
 
@@ -118,7 +122,9 @@ CMwRoutine ShowEndOfRace(CGameCtnApp& app)
     CSceneClipPlayback film(app, *replay, true);
     film.Play(CGameCtnMediaClipViewer::EInputMode::None, true);
     // The key that has closed the message about the result is still pressed in this frame, and must not skip the film.
-    for (co_await NextFrame(); film.IsPlaying() && !IsSkipRequested(app); co_await NextFrame()) film.UseMenuKeys();
+    // A key for a dialog or a web page over the film does not skip the film either.
+    const auto isSkipped = [&] { return !app.InputRouting->IsRouting() && IsSkipRequested(app); };
+    for (co_await NextFrame(); film.IsPlaying() && !isSkipped(); co_await NextFrame()) film.UseMenuKeys();
 }
 
 SMapChoice MakeRaceAgainstReplay(const CGameCtnApp& app, const CGameCtnReplayRecord& replay)

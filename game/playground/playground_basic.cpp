@@ -229,11 +229,11 @@ SInputActionMap* CGamePlaygroundBasic::CreateActionMap(CInputPort& port)
 
 // While the player types, all keys write, even those that are bound to actions. A change of the keys' meaning only
 // concerns later events, so the key that opens the chat writes nothing, and the key that ends the line does nothing
-// else. Returns false while a menu has the keys.
+// else. Returns false while a menu or a web page has the keys.
 bool CGamePlaygroundBasic::UpdateActionMap()
 {
     CInputPort* const port = App->InputPort.Get();
-    if (!port || App->GetTopMenu()) return false; // the menu has the keys
+    if (!port || App->InputRouting->IsRouting()) return false;
     SInputActionMap* const wanted = m_Interface->IsTyping() ? m_TypingMap : m_ActionMap;
     if (port->CurrentActionMap != wanted) port->SetActionMap(wanted, EInputsMode::NotTimed);
     return true;

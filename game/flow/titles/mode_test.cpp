@@ -6,6 +6,7 @@
 #include "game/application/profiles/profiles.h"
 #include "game/clips/cameras/camera_simple.h"
 #include "game/clips/clip.h"
+#include "game/drovalink/browser.h"
 #include "game/drovalink/elements/control.h"
 #include "game/flow/mode_play.h"
 #include "game/map/lists/campaign.h"
@@ -26,10 +27,14 @@
 #include "system/packs/pack_desc.h"
 #include "tests/fixtures.h"
 #include "tests/pad.h"
+#include "tests/pages.h"
 #include "tests/played_clip.h"
 #include "tests/shown_mode.h"
+#include "tests/web_server.h"
 
 #include <gtest/gtest.h>
+
+#include <semaphore>
 
 namespace {
 
@@ -772,4 +777,68 @@ TEST_F(ShownMode, ChoosesTheNextMap)
             << ReadScreen(*this, *Screen) << GetState();
         EXPECT_EQ(Game->Menus->SelectedChallengeInfo->Name, Game->GetChallenge()->MapName) << "as its card says";
     }
+}
+
+// A page of the web, and the dialog that is shown while the page loads, use the keys of the menus. When the player has
+// closed the page, the keys drive the car or move the editor's cursor again.
+TEST_F(ShownMode, APageOverARaceOrAnEditorCanBeReadAndClosed)
+{
+    std::counting_semaphore<> mayAnswer(0);
+    CScriptedWebServer proxy([&](const std::string&) {
+        mayAnswer.acquire();
+        return WebAnswer("200 OK", "<drovalink version='1'><label/></drovalink>");
+    });
+    setenv("http_proxy", proxy.GetUrl().c_str(), true);
+    OnCreate = [this] { Game->SystemOverlay->Overlay = NewOverlay(); };
+    Start(R"(main() {
+        RequestLoadMap();
+        while (!MapLoaded) yield;
+        declare Layer <=> UIManager.UILayerCreate();
+        Layer.DrovalinkPage = "<label text=\"News\" drovalink=\"http://home.example/\"/>";
+        UIManager.UIAll.UILayers.add(Layer);
+        while (!MatchEndRequested) yield; })");
+    const CGameDrovalinkBrowser& browser = *Game->SystemOverlay->GetDrovalinkBrowser();
+    const auto readPage = [&] {
+        const bool hasDialog = RunUntil([&] { return GetDialog() == "FrameThrobber"; });
+        mayAnswer.release();
+        EXPECT_TRUE(hasDialog && RunUntil([&] { return browser.GetPage() && GetDialog().empty(); })) << GetState();
+        Press(SDL_SCANCODE_UP);
+        Press(SDL_SCANCODE_ESCAPE);
+        EXPECT_FALSE(browser.IsOpen());
+    };
+
+    Play(EMenuPage::Main);
+    std::vector<CControlBase*> links;
+    const auto hasLink = [&] {
+        static_cast<CControlContainer&>(*Screen->GetInterfaceRoot())
+            .CollectDescendantsOfClass(ClassIdOf<CControlButton>, links);
+        return !links.empty();
+    };
+    ASSERT_TRUE(IsPlayed() && RunUntil(hasLink)) << GetState();
+    const auto& race = static_cast<CTestPlayground&>(*Game->CurrentPlayground.Nod());
+    const auto isDriving = [&] { return race.GetInputState(*race.Drivers[0], ::Input("_Up")).Value != 0; };
+    for (int i = 0; i < 2; ++i) {
+        Key(SDL_SCANCODE_UP, true), Frames(3);
+        EXPECT_TRUE(isDriving());
+        links[0]->GetCommandTarget()->OnAction();
+        Frames(3);
+        EXPECT_FALSE(isDriving());
+        readPage();
+        EXPECT_FALSE(isDriving());
+    }
+    Leave();
+
+    Play(EMenuPage::Editors);
+    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Editor); })) << GetState();
+    const auto& editor = static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod());
+    for (int i = 0; i < 2; ++i) {
+        Frames(10);
+        Game->LinkHandler->OpenLink(u"http://home.example/", CGameLinkHandler::Page);
+        const GmNat3 cursor = editor.LastCursorCoord;
+        readPage();
+        EXPECT_EQ(editor.LastCursorCoord, cursor);
+        Press(SDL_SCANCODE_UP);
+        EXPECT_NE(editor.LastCursorCoord, cursor);
+    }
+    unsetenv("http_proxy");
 }
