@@ -69,14 +69,14 @@ void CSceneClipPlayback::UseMenuKeys() const
         port->SetActionMap(port->MenuInputsMap, EInputsMode::NotTimed);
 }
 
-void CSceneClipPlayback::Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerListener* listener)
+void CSceneClipPlayback::Play(bool isOnce, SMediaViewerListener* listener)
 {
     if (!Clip) return;
     using enum CGameCtnMediaClipViewer::EEndMode;
     const CMwNodRef<CGameCtnMediaContext> context = CreateMediaContext(m_App);
     context->IsBenchmark = listener;
     m_Viewer->Listener = listener;
-    m_Viewer->InputMode = input;
+    m_Viewer->InputMode = CGameCtnMediaClipViewer::EInputMode::None;
     m_Viewer->EndMode = isOnce ? Next : Restart;
     m_Viewer->Init(context.Get(), Clip.Get(), nullptr, true);
     m_Viewer->Start(1);
@@ -103,10 +103,10 @@ static CMwRoutine Watch(CGameCtnApp& app, FReplay replay, bool isMeasured)
     // A film that its author has made is shown without the names, as in a video of it.
     const CMwNodRef<CGameHud3d> names = isMeasured || replay->Clip ? nullptr : NameDrivers(app);
     PlayChallengeMusic(app, CGameMenuSounds::Replay, false);
-    stage.Play(isMeasured ? None : EscapeExits, isMeasured, bench.Get());
+    stage.Play(isMeasured, bench.Get());
     for (; stage.IsPlaying(); co_await NextFrame()) {
         stage.UseMenuKeys();
-        // While a dialog or a web page lies over the clip, the keys are not for the clip.
+        // Escape ends the clip, unless a dialog or a web page lies over it.
         app.ClipViewer->InputMode = isMeasured || app.InputRouting->IsRouting() ? None : EscapeExits;
     }
     if (bench && !bench->Result.empty()) co_await ShowMessage(app.BasicDialogs, bench->Result);
@@ -120,7 +120,7 @@ CMwRoutine ShowEndOfRace(CGameCtnApp& app)
     if (!replay || !map || !map->ClipGroupEndRace || !map->ClipGroupEndRace->HasTracks()) co_return;
     app.Switcher->SwitchModule(CGameSwitcher::EMode::None);
     CSceneClipPlayback film(app, *replay, true);
-    film.Play(CGameCtnMediaClipViewer::EInputMode::None, true);
+    film.Play(true);
     // The key that has closed the message about the result is still pressed in this frame, and must not skip the film.
     // A key for a dialog or a web page over the film does not skip the film either.
     const auto isSkipped = [&] { return !app.InputRouting->IsRouting() && IsSkipRequested(app); };

@@ -25,8 +25,8 @@ public:
     CSceneClipPlayback(const CSceneClipPlayback&) = delete;
     ~CSceneClipPlayback();
 
-    // Starts the clip. It plays once if `isOnce` is set, and again and again if not.
-    void Play(CGameCtnMediaClipViewer::EInputMode input, bool isOnce, SMediaViewerListener* listener = nullptr);
+    // Starts the clip, which no key ends. It plays once if `isOnce` is set, and again and again if not.
+    void Play(bool isOnce, SMediaViewerListener* listener = nullptr);
     void UseMenuKeys() const; // makes the keys do what they do in the menus, unless they already do
     bool IsPlaying() const { return m_Viewer->GetStatus() == CGameCtnMediaClipViewer::EStatus::Running; }
 

@@ -133,7 +133,7 @@ CMwRoutineOf<ESlideEnd> ShowSlide(CGameCtnApp& app, const SSlideShow& show, SGam
         if (!app.GetChallenge()) co_return ESlideEnd::CannotBeShown;
         stage.emplace(app, *replay);
         PlayChallengeMusic(app, CGameMenuSounds::Replay, true);
-        stage->Play(CGameCtnMediaClipViewer::EInputMode::None, true);
+        stage->Play(true);
     }
     const bool isHeld = show.HoldsLast && isLast;
     for (const u32 start = MwGetTime(EMwClock::Computer);; co_await NextFrame()) {

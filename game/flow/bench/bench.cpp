@@ -83,7 +83,7 @@ static CMwRoutine MeasureReplay(CGameCtnApp& app, CFastStringInt name)
     if (!app.GetChallenge()) co_return;
     const CMwNodRef<CGameCtnBench> bench = new CGameCtnBench(app);
     CSceneClipPlayback stage(app, *replay);
-    stage.Play(CGameCtnMediaClipViewer::EInputMode::None, true, bench.Get());
+    stage.Play(true, bench.Get());
     while (stage.IsPlaying()) co_await NextFrame();
 }
 
