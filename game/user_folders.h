@@ -10,6 +10,7 @@ SSystemStdFolders& UserFolders();
 inline constexpr s32 kMapsFolder = 0, kDownloadedMapsFolder = 1, kMatchSettingsFolder = 3, kCampaignsFolder = 4,
                      kReplaysFolder = 5, kDownloadedReplaysFolder = 6, kAutosavesFolder = 7, kDefaultGhostsFolder = 8,
                      kCreatedGhostsFolder = 9, kMediaFolder = 10, kImagesFolder = 11, kSoundsFolder = 12,
-                     kMusicsFolder = 14, kMenuMusicsFolder = 15, kPainterFolder = 16, kSkinsFolder = 17,
-                     kAvatarsFolder = 18, kScriptsFolder = 22, kBlocksFolder = 23, kConfigFolder = 25,
-                     kIntroSlidesFolder = 26, kExitSlidesFolder = 27, kScreenShotsFolder = 28;
+                     kDrovalinksFolder = 13, kMusicsFolder = 14, kMenuMusicsFolder = 15, kPainterFolder = 16,
+                     kSkinsFolder = 17, kAvatarsFolder = 18, kHornsFolder = 19, kCrosshairsFolder = 20,
+                     kScriptsFolder = 22, kBlocksFolder = 23, kPacksFolder = 24, kConfigFolder = 25,
+                     kIntroSlidesFolder = 26, kExitSlidesFolder = 27, kScreenShotsFolder = 28, kTemporaryFolder = 29;

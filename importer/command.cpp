@@ -30,7 +30,10 @@ constexpr const char* kHelp = "CarSkin  packs the files of a folder as a skin fo
                               "For many files, put a pattern in quotes: TavokImporter Solid 'Cars/*.fbx'\n"
                               "The guide for artists is doc/artists.md, in the folder of the program's source.";
 
-CCommandResult::CCommandResult(std::FILE* output) : m_Output(output) { ForgetWarnings(); }
+CCommandResult::CCommandResult(std::FILE* output) : m_Output(output), m_IsTerminal(output && isatty(fileno(output)))
+{
+    ForgetWarnings();
+}
 
 // Returns the message as it is written to the standard streams, and clears it.
 CFastString CCommandResult::TakeText()
@@ -65,12 +68,14 @@ void CCommandResult::Append(std::u16string_view text)
     m_Text += text;
     // A person sees each line at once. Other programs get everything at the end, so that a command whose output nobody
     // reads any more still does its work.
-    if (m_Output && isatty(fileno(m_Output))) WriteText();
+    if (m_IsTerminal) WriteText();
 }
 
 void CCommandResult::WriteText()
 {
-    const CFastString text = TakeText();
+    CFastString text = TakeText();
+    // In a terminal, the prompt would otherwise follow on the same line.
+    if (m_IsTerminal && !text.empty() && !text.ends_with('\n')) text += '\n';
     m_HasFailed |= std::fwrite(text.data(), 1, text.size(), m_Output) != text.size() || std::fflush(m_Output) != 0;
 }
 
@@ -101,7 +106,7 @@ void CCommandResult::TellOutcomes() const
         }
         if (hasFailed || count) Log(Format("%u of %u %s", count, m_FileCount, outcome) + (count ? ":" + lines : "."));
     };
-    Log(""); // what stands on standard output may end within a line
+    if (!m_IsTerminal) Log(""); // what stands on standard output may end within a line
     tell(false, "may look wrong");
     tell(true, "failed");
 }

@@ -48,6 +48,7 @@ private:
     CFastString TakeText();
 
     std::FILE* const m_Output;
+    const bool m_IsTerminal;
     CFastStringInt m_Text;
     bool m_HasFailed = false;
     u32 m_FileCount = 0;

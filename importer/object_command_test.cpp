@@ -304,6 +304,7 @@ TEST(ObjectCommand, APersonSeesEachOutcomeAtOnce)
         at = text.find(line, at);
         ASSERT_NE(at, std::string::npos) << line << text;
     }
+    EXPECT_EQ(text.find("\n\r\n"), std::string::npos) << text;
 }
 
 // The two boots are mirrored, so that their faces point inwards, and so is the second pillar of the gate. The tower has

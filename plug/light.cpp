@@ -83,7 +83,8 @@ void CPlugLight::UpdateColorFromProjector()
     if (!Light || Light->GetLightKind() == GxLight::Frustum || !BitmapProjector) return;
     const CPlugFileImg* image = BitmapProjector->Image.Get();
     CPlugFileImg average;
-    if (!image || !DecodeLevelToBgra(*image, image->Layout().MipCount - 1, average)) return;
+    if (!image || (image->Layout().MipCount == 1 && image->Layout().FullMipCount() > 1)) return;
+    if (!DecodeLevelToBgra(*image, image->Layout().MipCount - 1, average)) return;
     const GmVec4 color = UnpackColor(average.GetPixel(0, 0));
     Light->Color = { color.x, color.y, color.z };
 }

@@ -30,8 +30,8 @@ class CPlugLight : public CPlug {
     void MakeSpot();
 
     // Gives the light the colour of the first pixel in the smallest mip level of `BitmapProjector`. If the image has
-    // all mip levels, this is its mean colour. Frustum lights keep their colour, because they can project the image
-    // itself.
+    // all mip levels, this is its mean colour. If the image has only one level, the light keeps its colour, because the
+    // first pixel may be a black corner. Frustum lights keep theirs, too, because they can project the image itself.
     void UpdateColorFromProjector();
 
     CMwNodRef<CFuncLight> FuncLight;

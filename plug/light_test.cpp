@@ -71,6 +71,10 @@ TEST(PlugLight, ProjectorImageSetsTheColorExceptForFrustumLights)
     resource.OnArchiveRead();
     EXPECT_EQ(resource.GetLight()->Color, (GmColor{ 1, 0, 0.2f }));
 
+    image->SetPixels({ .Format = EPlugImgFormat::Bgra, .NbComp = 3, .Width = 2, .Height = 1 },
+                     { 0, 0, 255, 0, 0, 255 });
+    resource.OnArchiveRead();
+    EXPECT_EQ(resource.GetLight()->Color, (GmColor{ 1, 0, 0.2f })) << "without smaller levels";
     image->SetPixels({ .Format = EPlugImgFormat::Bgra, .NbComp = 3, .Width = 1, .Height = 1 }, { 0, 0, 255 });
     ASSERT_TRUE(CompressToBlocks(*image, EPlugImgFormat::Bc1Dxt1, *image));
     resource.OnArchiveRead();

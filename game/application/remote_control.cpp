@@ -69,12 +69,16 @@ static xmlrpc_value* StartServer(CGameCtnApp& app, xmlrpc_env* fault, bool isLan
         return Fail(fault, "Not connected to the masterserver. Please run the game with a valid online account and "
                            "without /lan.");
     if (!app.Game.Title) return Fail(fault, "There must be a title to start server");
+    SGameServerRequest request = { SGameServerRequest::Start, isLan };
+    // While a game runs, `Ask` refuses the request. TryToFillPlaylist would send the running server back to its first
+    // map.
+    if (IsBeyondMenus(app)) return Ask(app, fault, std::move(request));
     if (!app.NetworkGameServices || !app.NetworkGameServices->TryToFillPlaylist())
         return Fail(fault, "There must be at least one challenge to start server");
     CFastString whyNot;
     if (!app.NetworkGameServices->HasMapsForSettings(&whyNot))
         return Fail(fault, "No challenges in the playlist match the server settings: " + whyNot);
-    return Ask(app, fault, { SGameServerRequest::Start, isLan });
+    return Ask(app, fault, std::move(request));
 }
 
 static xmlrpc_value* JoinServer(CGameCtnApp& app, xmlrpc_env* fault, xmlrpc_value* parameters, bool isLan)

@@ -25,7 +25,7 @@ static float GetZoomFactor(const SCharVisInstance& character)
         character.PhyModel ? character.PhyModel->CameraZoomingEffectFovCoeffFromTime.Get() : nullptr;
     if (!curve || curve->GetKeyCount() == 0) return 1;
     const SFastKeyTimes times = curve->GetTimes();
-    return curve->Evaluate(float(character.State.UnusedRatio) / 65535 * times[times.size() - 1]);
+    return curve->Evaluate(float(character.State.ZoomRatio) / 65535 * times[times.size() - 1]);
 }
 
 // Returns the distance of the near plane. It is so short that the corners of the plane stay within the character. No

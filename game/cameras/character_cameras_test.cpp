@@ -57,7 +57,7 @@ TEST(FirstPersonCamera, SeesThroughTheEyes)
     EXPECT_NEAR(desc.Lens.NearZ, 0.1132f, 1e-4f) << "its corners are 0.2 away";
     EXPECT_EQ(camera->FollowedPlayerIndex, 5);
 
-    stage.Char->State.UnusedRatio = 65535; // the player has zoomed in
+    stage.Char->State.ZoomRatio = 65535; // the player has zoomed in
     EXPECT_FLOAT_EQ(stage.Look(*camera, stage.Id).Lens.Fov, 45);
 
     EXPECT_EQ(stage.Look(*camera, stage.MobilId).Location, stage.Mobil->GetLocation());

@@ -9,7 +9,6 @@
 static void ListAndFilter(benchmark::State& state)
 {
     constexpr u32 kFilesPerFolder = 10;
-    constexpr s32 kScripts = 22;
     const u32 folderCount = u32(state.range(0));
     CInstallation files;
     for (u32 i = 0; i < folderCount; ++i)
@@ -17,9 +16,9 @@ static void ListAndFilter(benchmark::State& state)
             files.Disk.Write("user/Scripts/" + std::to_string(i / 100) + "/" + std::to_string(i) + "/" +
                              std::to_string(file) + ".txt");
     CreateUserFolders();
-    UserFolders().Refresh(kScripts);
+    UserFolders().Refresh(kScriptsFolder);
     for (auto _ : state) {
-        const CGameFid::List all = CGameFid::ListFids(kScripts, 0xFFFFFFFF);
+        const CGameFid::List all = CGameFid::ListFids(kScriptsFolder, 0xFFFFFFFF);
         benchmark::DoNotOptimize(CGameFid::FilterFids(all, {}));
         benchmark::DoNotOptimize(CGameFid::FilterFids(all, { .IsFlat = true }));
     }

@@ -13,7 +13,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr s32 kScripts = 22, kMaps = 0;
 constexpr u32 kAnyClass = 0xFFFFFFFF;
 
 std::vector<std::string> NamesOf(const CGameFid::List& list)
@@ -88,7 +87,7 @@ TEST_F(GameFid, MergesFoldersOfTheSameNameOnTwoDrives)
 {
     Files.Disk.Write("user/Scripts/My Maps/a.Script.txt");
     Files.Disk.Write("app/GameData/Scripts/my maps/b.Script.txt");
-    const CGameFid::List all = CGameFid::ListFids(kScripts, kAnyClass);
+    const CGameFid::List all = CGameFid::ListFids(kScriptsFolder, kAnyClass);
     EXPECT_EQ(NamesOf(CGameFid::FilterFids(all, {})).size(), 1u);
     for (const char16_t* base : { u"My Maps\\", u"my maps" })
         EXPECT_EQ(NamesOf(CGameFid::FilterFids(all, { .ListedFolder = base })),
@@ -115,7 +114,7 @@ TEST_F(GameFid, ListsTheSameEntriesAsADirectoryWalk)
             }
         }
         Restart();
-        const CGameFid::List all = CGameFid::ListFids(kScripts, kAnyClass);
+        const CGameFid::List all = CGameFid::ListFids(kScriptsFolder, kAnyClass);
         for (const char* base : { "", "a\\", "b\\", "b\\a\\" })
             for (const u32 flags : { 0, 1, 2, 3 })
                 for (const auto show : { CGameFid::EShow::Folders, CGameFid::EShow::Files, CGameFid::EShow::Both }) {
@@ -139,9 +138,9 @@ TEST_F(GameFid, ListsFilesOfSeveralClasses)
     const auto files = [](const CGameFid::List& list) {
         return NamesOf(CGameFid::FilterFids(list, { .Show = CGameFid::EShow::Files, .IsFlat = true }));
     };
-    const CGameFid::List all = CGameFid::ListFids(kMaps, ClassIdOf<CPlugFileTga>, further);
+    const CGameFid::List all = CGameFid::ListFids(kMapsFolder, ClassIdOf<CPlugFileTga>, further);
     EXPECT_EQ(files(all), (std::vector<std::string>{ "a.tga", "b.wav", "d.wav" }));
-    EXPECT_EQ(files(CGameFid::ListFids(kMaps, ClassIdOf<CPlugFileTga>, further, false)).size(), 2u);
+    EXPECT_EQ(files(CGameFid::ListFids(kMapsFolder, ClassIdOf<CPlugFileTga>, further, false)).size(), 2u);
 
     all[2]->Selected = true;
     const auto shown = CGameFid::FilterFids(all, { .Show = CGameFid::EShow::Folders });
@@ -149,10 +148,10 @@ TEST_F(GameFid, ListsFilesOfSeveralClasses)
     ASSERT_TRUE(all[0]->GetFid());
     all[0]->GetFid()->Folder->RemoveFid(*all[0]->GetFid());
     EXPECT_FALSE(all[0]->GetFid());
-    all[1]->SetFid(u"Untitled\\", all[1]->GetFid(), kMaps);
+    all[1]->SetFid(u"Untitled\\", all[1]->GetFid(), kMapsFolder);
     EXPECT_EQ(files(all).size(), 3u) << "whatever its name, a file is none of the folders";
     const CMwNodRef<CGameFid> outside = new CGameFid;
-    outside->SetFid(u"a.tga", Files->GetUserFolder()->GetOrCreateFidByPath(u"Skins\\a.tga"), kMaps);
+    outside->SetFid(u"a.tga", Files->GetUserFolder()->GetOrCreateFidByPath(u"Skins\\a.tga"), kMapsFolder);
     EXPECT_TRUE(CGameFid::FilterFids({ outside }, {}).empty());
 }
 

@@ -126,6 +126,7 @@ TEST_F(Skins, ChosenOnTheProfilePageAreKept)
     ASSERT_TRUE(car);
     EXPECT_EQ(car->Skin.Name, u"Skins\\Red.zip");
 
+    std::filesystem::remove(Disk.Host / "user/Skins/Red.zip"); // it may come back
     Pages.Open("MenuProfile_ChooseSkin", EMenuResult::ChooseSkins);
     EXPECT_EQ(Pages.GetSkin(), "Skins\\Red.zip");
 

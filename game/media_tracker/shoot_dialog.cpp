@@ -173,7 +173,7 @@ CFastStringInt CGameDialogShootParams::GetEstimatedTime() const
 
 void CGameDialogShootParams::Answer(u32 answer)
 {
-    if (IsFullScreen()) m_Params->SizeX = GetWidth(), m_Params->SizeY = GetHeight();
+    if (answer == 1 && IsFullScreen()) m_Params->SizeX = GetWidth(), m_Params->SizeY = GetHeight();
     if (m_Menus) m_Menus->AnswerAndClose(answer);
 }
 

@@ -394,17 +394,18 @@ bool CGameCtnMediaBlockEditorTriangles::OnInputEvent(const SInputValue& event)
 
 void CGameCtnMediaBlockEditorTriangles::AppendHelpText(CFastStringInt* text) const
 {
-    if (!m_Gizmos) return;
-    const char16_t* const cancel = m_Corners.empty() ? u"" : u"$ff0RightClick$fff to cancel, ";
+    GmVec2 pointer;
+    if (!m_Gizmos || !m_Gizmos->View.IsCursorInView(&pointer)) return;
+    const bool isPlaneEdited = m_Block->EditPlaneEnabled && SCameraUser().IsDown(Input("_LMenu"));
+    const char16_t* const cancel = m_Corners.empty() || isPlaneEdited ? u"" : u"$ff0RightClick$fff to cancel, ";
     const char16_t* line = u"$ff0Left click$fff add vertex, ";
     if (m_Mode == EMode::MoveVertices)
         line = u"$ff0LeftClick$fff to select & move, $ff0Shift+LeftClick$fff to add,  $ff0Alt+LeftClick$fff to remove";
     else if (m_Mode == EMode::DeleteVertices)
         line = u"$ff0LeftClick$fff to delete";
     else if (!Is2D() && m_Block->EditPlaneEnabled)
-        line = SCameraUser().IsDown(Input("_LMenu"))
-                   ? u"$ff0LeftClick$fff to select base position, $ff0RightClick$fff to change plane normal"
-                   : u"$ff0LeftClick$fff to create vertex, $ff0Alt$fff to change draw plane";
+        line = isPlaneEdited ? u"$ff0LeftClick$fff to select base position, $ff0RightClick$fff to change plane normal"
+                             : u"$ff0LeftClick$fff to create vertex, $ff0Alt$fff to change draw plane";
     else if (!Is2D())
         line = m_LineOrigin ? u"$ff0LeftClick$fff to create vertex, $ff0Tab$fff to select move axis, "
                             : u"$ff0LeftClick$fff to select base position, ";

@@ -15,7 +15,6 @@
 #include "game/menus/menu_frame.h"
 #include "game/typed_name.h"
 #include "system/paths.h"
-#include "system/std_folders.h"
 
 #include <algorithm>
 
@@ -362,10 +361,7 @@ CGameDialogs::CAnswer CGameDialogs::DoAskString(const STextQuestion& question)
 
 static CGameDialogs::CFiles ListFiles(const CGameDialogs::SFiles& files)
 {
-    constexpr s32 kKindCount = 30;
-    const bool isKnown = files.Kind >= SSystemStdFolders::kRoots && files.Kind < kKindCount;
-    return CGameFid::ListFids(isKnown ? files.Kind : SSystemStdFolders::kNone, files.ClassId, files.FurtherClassIds,
-                              files.IsRecursive);
+    return CGameFid::ListFids(files.Kind, files.ClassId, files.FurtherClassIds, files.IsRecursive);
 }
 
 CGameDialogs::CAnswer CGameDialogs::DoDialogChooseFolder(const SFiles& files, const SFileQuestion& question)

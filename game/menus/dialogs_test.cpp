@@ -305,7 +305,6 @@ TEST_F(GameDialogs, WaitMessagesReturnAfterOtherDialogsClose)
 
 TEST_F(GameDialogs, SaveDialogMergesUserAndGameFolders)
 {
-    constexpr s32 kScripts = 22;
     const CInstallation installation;
     installation.Disk.Write("user/Scripts/Mine/Old/a.Script.txt");
     installation.Disk.Write("app/GameData/Scripts/mine/b.Script.txt");
@@ -318,8 +317,8 @@ TEST_F(GameDialogs, SaveDialogMergesUserAndGameFolders)
     const auto pick = [&](u32 index) { FindControlByName(list->GetListCard(index), "ButtonSelection")->OnAction(); };
 
     const CMwNodRef<COwner> owner = new COwner(*this);
-    const auto answer =
-        Dialogs->DoDialogSave({ .Kind = kScripts }, { .Message = u"Save as", .OnPick = { *owner, &COwner::OnYes } });
+    const auto answer = Dialogs->DoDialogSave({ .Kind = kScriptsFolder },
+                                              { .Message = u"Save as", .OnPick = { *owner, &COwner::OnYes } });
     EXPECT_EQ(list->GetListCardCount(), 1u);
     pick(0);
     EXPECT_EQ(list->GetListCardCount(), 2u);
@@ -339,14 +338,14 @@ TEST_F(GameDialogs, SaveDialogMergesUserAndGameFolders)
     EXPECT_EQ(*answer, Yes);
     EXPECT_EQ(Dialogs->GetChosenName(), u"ab");
 
-    for (const s32 unknown : { 30, -3 }) {
+    for (const s32 unknown : { 1000, -3 }) {
         Dialogs->DoDialogSave({ .Kind = unknown }, { .Message = u"Save as" });
         EXPECT_EQ(list->GetListCardCount(), 0u);
     }
     Dialogs->String = u"空";
     Press("ButtonSave");
     EXPECT_EQ(Dialogs->GetChosenName(), u"空");
-    Dialogs->DoDialogSave({ .Kind = kScripts }, { .Message = u"Save as" });
+    Dialogs->DoDialogSave({ .Kind = kScriptsFolder }, { .Message = u"Save as" });
     Press("ButtonCancel");
     EXPECT_EQ(Dialogs->GetChosenName(), u"");
 }
@@ -354,7 +353,6 @@ TEST_F(GameDialogs, SaveDialogMergesUserAndGameFolders)
 // The dialog for opening files shows no empty folders. A new file can be saved in any folder.
 TEST_F(GameDialogs, OpenDialogHidesEmptyFolders)
 {
-    constexpr s32 kScripts = 22;
     const CInstallation installation;
     installation.Disk.Write("user/Scripts/Mine/Old/a.Script.txt");
     for (const char* empty : { "user/Scripts/Mine/None", "user/Scripts/None" })
@@ -363,7 +361,7 @@ TEST_F(GameDialogs, OpenDialogHidesEmptyFolders)
     const auto* const list =
         FindNamed<CControlListCard>(Dialogs->Dialogs->FindFrame(CMwId("FrameDialogSaveAs")), "ListCardFiles");
     const auto count = [&](auto dialog, const char16_t* path) {
-        ((*Dialogs).*dialog)({ .Kind = kScripts }, { .Message = u"Which?", .Path = path });
+        ((*Dialogs).*dialog)({ .Kind = kScriptsFolder }, { .Message = u"Which?", .Path = path });
         return list->GetListCardCount();
     };
     for (const char16_t* path : { u"", u"Mine\\" }) {
@@ -386,9 +384,8 @@ TEST_F(GameDialogs, BeginEachFolderWithItsFirstPage)
     Add<CControlButton>(*row, "ButtonSelection");
     list->CardsModels.emplace_back(row.Get());
     list->NbLinesPerPage = 10;
-    constexpr s32 kScripts = 22;
     for (int opening = 0; opening < 2; ++opening) {
-        Dialogs->DoDialogOpen({ .Kind = kScripts }, { .Message = u"Open" });
+        Dialogs->DoDialogOpen({ .Kind = kScriptsFolder }, { .Message = u"Open" });
         EXPECT_EQ(list->GetCurrentPage(), 0u);
         list->OnLastPage();
         FindControlByName(list->GetListCard(39), "ButtonSelection")->OnAction();
@@ -409,8 +406,8 @@ TEST_F(GameDialogs, OnlyTheSaveDialogLetsUsersTypeAName)
         EDialogAnswer WithoutName;
     } cases[] = { { open, u"Open", true, None }, { choose, u"Open", true, Yes }, { save, u"Save", false, None } };
     for (const auto& [dialog, label, isNameFixed, withoutName] : cases) {
-        const auto answer =
-            ((*Dialogs).*dialog)({ .Kind = 30 }, { .Message = u"Which?", .Name = u"", .Path = u"Old\\" });
+        const auto answer = ((*Dialogs).*dialog)({ .Kind = SSystemStdFolders::kNone },
+                                                 { .Message = u"Which?", .Name = u"", .Path = u"Old\\" });
         EXPECT_EQ(FindNamed<CControlButton>(Shown(), "ButtonSave")->Label, label);
         EXPECT_EQ(Find("EntryFileName")->IsReadOnly, isNameFixed);
         Press("ButtonSave");

@@ -4,8 +4,6 @@
 
 #include <functional>
 
-inline constexpr s32 kPacksFolder = 24; // the user's folder for packs: see game/user_folders.h
-
 // The packs that the game has installed. Their files appear among those of the user. The files of a title appear in a
 // folder of the title instead, and among those of the user only while the title is open.
 class CGamePacks {

@@ -220,8 +220,9 @@ void CSceneMobilSnow::UpdateParticles(SPlugTreeView& view)
     // All particles but stars begin on the far side of this box. Without the slack, rounding could put them outside.
     constexpr float kSlack = 1.001f;
     const GmRect far = view.Frustum.GetWindowAtDepth(settings->FarZ);
+    const GmVec3 corner = GmVec3{ far.XMax, far.YMax, settings->FarZ } * kSlack;
     GmBoxAligned box;
-    box.SetMinMax({ -far.XMax, -far.YMax, 0 }, GmVec3{ far.XMax, far.YMax, settings->FarZ } * kSlack);
+    box.SetMinMax({ -corner.x, -corner.y, 0 }, corner);
     for (u32 i = 0; i < m_Particles.size(); ++i) {
         SParticle& particle = m_Particles[i];
         const bool isOut =

@@ -1,5 +1,6 @@
 #include "core/class_registry.h"
 #include "core/commands/cmd_buffer_core.h"
+#include "core/gm/gm_random.h"
 #include "curve/keys.h"
 #include "function/weather.h"
 #include "motion/weather/manager_weathers.h"
@@ -392,6 +393,7 @@ TEST_F(Particles, RestartEarlyOnlyIfTheyLeaveTheView)
         for (u32 i = 0; i < 100; ++i) changed += std::fabs(Sprites().GetSprite(i).Color.w - before[i]) > 1e-3f;
         return changed;
     };
+    GmRandSeed(0); // the first random number is the smallest one, which puts the first drop on an edge of the view
     Draw(1000);
     EXPECT_EQ(countChanged(), 0u);
     View.Camera.Transl.x += 1000;

@@ -36,7 +36,7 @@ void SSceneCharVisState::Archive(CClassicArchive& archive, u32 version)
     if (version < 4) DoFields(archive, 0.f);
     DoFields(archive, Vel, UnusedNumber, Strafe, StaminaRatio, AttractorTarget, VisFlags, WeaponInfo, ActionTime,
              EnergyRatio, ColorHues);
-    if (version >= 3) DoFields(archive, UnusedRatio);
+    if (version >= 3) DoFields(archive, ZoomRatio);
     if (version >= 6) DoFields(archive, ActionParam);
     if (version >= 7) DoFields(archive, UnusedVector);
     if (version >= 8) DoFields(archive, CrouchCoef);
@@ -74,7 +74,7 @@ SSceneCharVisState SSceneCharVisState::Interpolate(const SSceneCharVisState& a, 
          { &SSceneCharVisState::Unsaved, &SSceneCharVisState::UnusedNumber, &SSceneCharVisState::Strafe,
            &SSceneCharVisState::StaminaRatio, &SSceneCharVisState::CrouchCoef, &SSceneCharVisState::EnergyRatio })
         between.*number = Lerp(a.*number, b.*number, t);
-    between.UnusedRatio = u16(std::clamp(Lerp(float(a.UnusedRatio), float(b.UnusedRatio), t), 0.f, 65535.f));
+    between.ZoomRatio = u16(std::clamp(Lerp(float(a.ZoomRatio), float(b.ZoomRatio), t), 0.f, 65535.f));
     return between;
 }
 

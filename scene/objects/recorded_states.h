@@ -19,7 +19,7 @@ struct SSceneCharVisState {
     GmVec3 Pos;
     float Pitch = 0, Yaw = 0;
     GmVec3 Vel;
-    GmVec3 UnusedVector; // recordings hold it, like UnusedNumber and UnusedRatio
+    GmVec3 UnusedVector; // recordings hold it, like UnusedNumber
     float Unsaved = 0, UnusedNumber = 0;
     float Strafe = 0;
     float StaminaRatio = 0;
@@ -31,7 +31,7 @@ struct SSceneCharVisState {
     float ActionParam = 0;
     float EnergyRatio = 1;
     GmVec2 ColorHues;
-    u16 UnusedRatio = 0; // 65535 stands for 1
+    u16 ZoomRatio = 0; // 65535 stands for 1
     u16 Padding = 0;
 
     void Archive(CClassicArchive& archive, u32 version = kVersion); // version 0 can only be read

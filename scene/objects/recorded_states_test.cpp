@@ -95,13 +95,13 @@ TEST(RecordedStates, InterpolateBetweenTwoCharacterStates)
     EXPECT_EQ(a.EnergyRatio, 1);
     a.Yaw = 3, b.Yaw = -3;
     a.Pos.x = 2, b.Pos.x = 4;
-    a.UnusedRatio = 65535, b.UnusedRatio = 0;
+    a.ZoomRatio = 65535, b.ZoomRatio = 0;
     a.State = 7;
     a.AttractorTarget.x = 1;
     const SSceneCharVisState between = SSceneCharVisState::Interpolate(a, b, 0.5f);
     EXPECT_NEAR(std::fabs(between.Yaw), kPi, 1e-5f);
     EXPECT_EQ(between.Pos.x, 3);
-    EXPECT_EQ(between.UnusedRatio, 32767);
+    EXPECT_EQ(between.ZoomRatio, 32767);
     EXPECT_EQ(between.State, 7u);
     EXPECT_EQ(between.AttractorTarget.x, 1);
 }

@@ -290,11 +290,11 @@ MW_CLASS_TABLE(CSystemConfig) = {
             it.AutoUpdateFromLocatorAtInternetConnection, it.AutoUpdateLocatorDBUrl, it.BlackListUrl,
             it.EnableCrashLogUpload)},
         {0x02F, kLegacy, STORES(it.FileTransferEnableDownload, it.FileTransferEnableUpload,
-            SOldCacheSize{it.FileTransferMaxCacheSize}, it.FileTransferOption, it.EnableLocators,
+            SOldCacheSize{it.FileTransferMaxCacheSize}, it.ProposesLargerCache, it.EnableLocators,
             it.AutoUpdateFromLocatorAtInternetConnection, it.AutoUpdateLocatorDBUrl, it.BlackListUrl,
             it.EnableCrashLogUpload)},
         {0x030, kLegacy, STORES(it.FileTransferEnableDownload, it.FileTransferEnableUpload,
-            SOldCacheSize{it.FileTransferMaxCacheSize}, it.FileTransferOption, it.EnableLocators,
+            SOldCacheSize{it.FileTransferMaxCacheSize}, it.ProposesLargerCache, it.EnableLocators,
             it.AutoUpdateFromLocator, it.AutoUpdateFromLocatorAtInternetConnection, it.AutoUpdateLocatorDBUrl,
             it.BlackListUrl, it.EnableCrashLogUpload)},
         {0x031, kLegacy, STORES(it.NetworkUseProxy, it.NetworkProxyLogin, it.NetworkProxyPassword,
@@ -385,7 +385,7 @@ MW_CLASS_TABLE(CSystemConfig) = {
             it.SkOpponents, it.SkMaxOpponents, it.SkBackgroundQuality)},
         {0x053, kLegacy, STORES(it.AudioSoundHdr)},
         {0x054, kCurrent, STORES(it.FileTransferEnableDownload, it.FileTransferEnableUpload,
-            it.FileTransferMaxCacheSize, it.FileTransferOption, it.EnableLocators, it.AutoUpdateFromLocator,
+            it.FileTransferMaxCacheSize, it.ProposesLargerCache, it.EnableLocators, it.AutoUpdateFromLocator,
             it.AutoUpdateFromLocatorAtInternetConnection, it.AutoUpdateLocatorDBUrl, it.BlackListUrl,
             it.EnableCrashLogUpload)},
         {0x055, kCurrent, STORES(it.ProfileCredential, it.ProfileOption1, it.ProfileOption2, it.ProfileOption3,
@@ -407,8 +407,9 @@ MW_CLASS_TABLE(CSystemConfig) = {
         {0x059, kCurrent, [](Self& config, CClassicArchive& archive) {
             for (auto& [download, upload, locators] : config.Transfers) DoFields(archive, download, upload, locators);
         }},
-        {0x05A, kCurrent, STORES(it.DisableReplayRecording, it.MiscFlag1, it.MiscFlag2, it.MiscFlag3, it.MiscValue1,
-            it.MiscValue2, it.MiscValue3, it.MiscText1, it.MiscText2, it.MiscReal1, it.MiscReal2)},
+        {0x05A, kCurrent, STORES(it.DisableReplayRecording, it.MiscFlag1, it.MiscFlag2, it.MiscFlag3,
+            it.LastOpenedStartPage, it.MiscValue2, it.MiscValue3, it.MiscText1, it.MiscText2, it.MiscReal1,
+            it.MiscReal2)},
         {0x05B, kCurrent, [](Self& config, CClassicArchive& archive) {
             u32 version = 1;
             if (CheckChunkVersion(archive, &version)) archive.DoString(&config.AntiCheatServerUrl);
@@ -453,7 +454,7 @@ void CSystemConfig::ResetToDefaults()
     NetworkServerBroadcastLength = 10;
     NetworkForceServerAddress = "0.0.0.0:0";
 
-    FileTransferEnableDownload = FileTransferEnableUpload = FileTransferOption = true;
+    FileTransferEnableDownload = FileTransferEnableUpload = ProposesLargerCache = true;
     FileTransferMaxCacheSize = 600 << 20;
     EnableLocators = AutoUpdateFromLocator = EnableCrashLogUpload = true;
     AutoUpdateFromLocatorAtInternetConnection = false;

@@ -46,6 +46,8 @@ class CSystemConfig : public CMwNod {
     enum ETransfer { Avatar, Map, MapMod, MapSkin, TagSkin, VehicleSkin, UnknownType, kTransferCount };
 
     bool NeedsSave = true; // if set, Flush saves all settings, not only those that Change has changed
+
+    // The settings. Most get their defaults in ResetToDefaults, which the constructor calls.
     CFastString Language;
     bool IsSafeMode = false;
     // DisplaySafe is for the safe mode, and gets its values anew at every start
@@ -69,7 +71,7 @@ class CSystemConfig : public CMwNod {
     bool ProfileOption1 = false, ProfileOption2 = false, ProfileOption3 = false, ProfileOption4 = true;
     CFastBuffer<CFastString> ProfileNames;
 
-    bool FileTransferEnableDownload = true, FileTransferEnableUpload = true, FileTransferOption = true;
+    bool FileTransferEnableDownload = true, FileTransferEnableUpload = true, ProposesLargerCache = true;
     u64 FileTransferMaxCacheSize = 0;
     bool EnableLocators = true, AutoUpdateFromLocator = true, AutoUpdateFromLocatorAtInternetConnection = false;
     CFastString AutoUpdateLocatorDBUrl;
@@ -103,7 +105,7 @@ class CSystemConfig : public CMwNod {
     SPackedDateTime PeriodLastDate, StampDate;
     std::array<u8, 16> StampValue = {};
     bool EdDontConnect = false, MiscFlag1 = false, MiscFlag2 = false, MiscFlag3 = false;
-    u32 MiscValue1 = 0, MiscValue2 = 0, MiscValue3 = 0;
+    u32 LastOpenedStartPage = 0, MiscValue2 = 0, MiscValue3 = 0;
     CFastString MiscText1, MiscText2;
     float MiscReal1 = 0, MiscReal2 = 0;
 

@@ -21,7 +21,7 @@ void CSystemData::SetUrl(const CFastString& url, std::string_view extension)
     CSystemPackManager* const manager = CSystemPackManager::s_Instance;
     PackDesc = manager ? manager->GetPackDescForUrl(Url, extension) : nullptr;
     // Switches off the call of OnContentMissing, because this class asks for the download itself.
-    if (PackDesc && !PackDesc->Url.empty()) PackDesc->Option2 = false;
+    if (PackDesc && !PackDesc->Url.empty()) PackDesc->ReportsMissing = false;
 }
 
 CSystemPackDesc* CSystemData::SetValid(bool isValid)

@@ -189,7 +189,7 @@ CSystemPackDesc::SContent CSystemPackDesc::GetContainerFolder()
     }
     CSystemFidContainer* const container = GetLoadedArchive();
     if (!container) {
-        Option1 = false;
+        WasUnreadable = true;
         return {};
     }
     if (!container->GetRootFolder()) {

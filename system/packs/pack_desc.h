@@ -67,8 +67,8 @@ class CSystemPackDesc : public CMwNod {
     bool AutoUpdate = false;   // the search for updates looks at `Url` for a newer version
     bool IsRemoteOnly = false; // RequestFid does not return the file while the manager has RestrictRemoteOnly
     bool IsValid = true, NeedsValidation = true;
-    bool Option1 = true; // false: the file is an archive that cannot be read, so nobody needs to wait for it
-    bool Option2 = true; // false: requests do not call OnContentMissing, because other code asks for the download
+    bool WasUnreadable = false; // the file was an archive that could not be read, so nobody needs to wait for it
+    bool ReportsMissing = true; // false: other code asks for the download, so requests do not call OnContentMissing
 
 private:
     friend CSystemPackManager;

@@ -47,12 +47,13 @@ CSystemPackManager::SResolved CSystemPackManager::ResolveFidFromNames(CSystemPac
     constexpr u32 kAnyClass = SSystemWantedFile::kAnyClass;
     const u32 coming = ClassIdFromFileName(desc->Name);
     const bool isSingleFile = coming != kAnyClass && !IsClassIdKindOf(coming, ClassIdOf<CPlugFileFidContainer>);
-    return { nullptr, !desc->Option1 || (isSingleFile && classId != kAnyClass && !wanted.AcceptsSingleFile(coming)) };
+    return { nullptr,
+             desc->WasUnreadable || (isSingleFile && classId != kAnyClass && !wanted.AcceptsSingleFile(coming)) };
 }
 
 void CSystemPackManager::ReportMissing(CSystemPackDesc& desc)
 {
-    if (OnContentMissing && desc.Option2 && desc.Checksum != CSystemPackDesc::kAdImage) OnContentMissing(desc);
+    if (OnContentMissing && desc.ReportsMissing && desc.Checksum != CSystemPackDesc::kAdImage) OnContentMissing(desc);
 }
 
 bool CSystemPackManager::IsWithheldFromRequests(const CSystemPackDesc& desc) const

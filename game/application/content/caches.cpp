@@ -90,7 +90,7 @@ CMwRoutine CheckCacheSize(CMwNodRef<CGameCtnApp> app)
     if (!packs) co_return;
     const CMwNodRef<CSystemConfig> config = app->Config;
     const u64 limit = packs->GetCacheMaxBytes(); // 0: the cache is to keep nothing
-    if (config && config->FileTransferOption && limit != 0 && !app->Game.IsDedicatedServer) {
+    if (config && config->ProposesLargerCache && limit != 0 && !app->Game.IsDedicatedServer) {
         const u64 freeBytes = packs->GetFreeBytesOfCacheDisk();
         std::optional<u64> proposed = ProposeCacheLimit(limit, packs->GetCacheSize(), freeBytes);
         // The limit only counts those cached files that no other file on this computer needs. Measuring them takes a
@@ -103,7 +103,7 @@ CMwRoutine CheckCacheSize(CMwNodRef<CGameCtnApp> app)
                 config->Change(&CSystemConfig::FileTransferMaxCacheSize, *proposed);
                 packs->SetCacheMaxBytes(*proposed);
             }
-            if (answer == NeverAskAgain) config->Change(&CSystemConfig::FileTransferOption, false);
+            if (answer == NeverAskAgain) config->Change(&CSystemConfig::ProposesLargerCache, false);
             config->Flush();
         }
     }

@@ -233,7 +233,7 @@ TEST_F(Content, CacheGrowsOnlyIfThePlayerAgrees)
     EXPECT_EQ(check(NeverAskAgain), 1000u);
     EXPECT_EQ(check(Yes), 1000u);
     EXPECT_EQ(app->Questions, 2u);
-    app->Config->FileTransferOption = app->Game.IsDedicatedServer = true;
+    app->Config->ProposesLargerCache = app->Game.IsDedicatedServer = true;
     EXPECT_EQ(check(Yes), 1000u) << "nobody sits before it";
     app->Game.IsDedicatedServer = false;
     EXPECT_EQ(check(Yes), 50u << 20);

@@ -38,9 +38,12 @@ SResult KeepDefaultGhosts(std::u16string_view formerName, std::u16string_view fo
     for (const CFastStringInt& former : { driven, folder + GetDefaultGhostFileName(formerNameWithFolders, false),
                                           folder + GetDefaultGhostFileName(formerName, false) }) {
         if (!FileExists(former)) continue;
-        for (const CFastStringInt& name : { map.MapName, GetNameWithFolders(map) })
-            if (const CFastStringInt copy = folder + GetDefaultGhostFileName(name, false); kept && copy != former)
-                kept = CopyFileEnsuringFolder(former, copy, false);
+        const auto copyTo = [&](const CFastStringInt& name) {
+            const CFastStringInt copy = folder + GetDefaultGhostFileName(name, false);
+            return copy == former ? SResult() : CopyFileEnsuringFolder(former, copy, false);
+        };
+        kept = copyTo(map.MapName);
+        if (copyTo(GetNameWithFolders(map))) kept = {}; // one of the two is enough for LoadDefaultGhost
         if (former == driven) MoveFileEnsuringFolder(driven, folder + GetDefaultGhostFileName(map.MapName, true));
         break;
     }

@@ -168,6 +168,10 @@ TEST_F(SaveChallengeTest, KeepsTheGhostOfItsCutScenes)
     DeleteInternalDefaultGhosts(); // happens when another map is edited later
     EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"C", .IsSilent = true })));
     EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultGhostFileName(u"C", false))), "run");
+    // The file system takes this name, but not with the folder before it. The ghost is there, so no message appears.
+    const CFastStringInt longName(230, 'D');
+    EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = longName, .IsSilent = true })));
+    EXPECT_EQ(Files.Disk.Read(folder + ToUtf8(GetDefaultGhostFileName(longName, false))), "run");
 }
 
 // The disk has room for the map, but not for its ghost. The user is told, deletes something, and saves the map again.

@@ -285,7 +285,11 @@ CMwRoutineOf<CGameEditorPacks::FTitle> CGameEditorPacks::MenuCreatePack(CMwNodRe
             break;
         case EAction::Test:
             if (!GetIsTitlePack()) break;
-            UpdateTitleDescription();
+            // The editor closes for the test, and reads the title from its file afterwards.
+            if (const SResult updated = UpdateTitleDescription(); !updated) {
+                co_await ShowMessage(m_Dialogs, Translated(u"Error: couldn't update title description.", updated.Why));
+                break;
+            }
             FTitle title = MakeTitle();
             title->ResolveDescFiles();
             co_return title;

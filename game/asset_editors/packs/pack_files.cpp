@@ -12,8 +12,6 @@
 
 #include <algorithm>
 
-static constexpr s32 kTemporaryFolder = 29; // the row of the user's folder Tmp in game/user_folders.cpp
-
 static bool Is(CSystemFid& file, u32 classId) { return IsClassIdKindOf(file.GetContentClassId(), classId); }
 
 // Puts a number before the name, so that no two temporary files or folders have the same name.

@@ -136,7 +136,8 @@ void CGameMenuSkinChooser::FillSkinItems()
 {
     SVehicle& vehicle = m_Vehicles[m_CurrentVehicle];
     if (m_App) RefreshSkins(*m_App, *vehicle.Article);
-    if (vehicle.ChosenSkin && IsSkinUnobtainable(*vehicle.ChosenSkin)) vehicle.ChosenSkin = {};
+    // A player keeps a skin whose file is gone, because the file may come back. The painter needs one that is there.
+    if (m_IsForPainter && vehicle.ChosenSkin && IsSkinUnobtainable(*vehicle.ChosenSkin)) vehicle.ChosenSkin = {};
     const bool isCharacter = vehicle.Info->VisModel->IsKindOf(ClassIdOf<CPlugCharVisModel>);
     if (!m_IsForPainter && isCharacter) AddSkin(vehicle.Info->GetDefaultSkinPackDesc(), u">KyrelMan");
     const CPlugGameSkin* const rules = vehicle.Info->Skin.Get();

@@ -60,7 +60,7 @@ class CDisplaySettings : public CGameMenusPart {
     void DialogGraphicSettings_Show();
 
 private:
-    enum EUser { kScreen, kEffects, kOthers, kUserCount }; // what has to be updated after a change; nothing for kOthers
+    enum EUser { kEffects, kOthers, kUserCount }; // what has to be updated after a change; nothing for kOthers
     // A setting that is one of several named values.
     struct SChoice {
         EUser User;
@@ -124,10 +124,10 @@ private:
     { user, #name, "DialogGraphicSettings_" #name, #stored, &CDisplaySettings::DialogGraphicSettings_##name, \
       &CSystemConfigDisplay::stored }
 constexpr CDisplaySettings::SChoice CDisplaySettings::kChoices[] = {
-    CHOICE(kScreen, Filter, FilterAnisoQ),
-    CHOICE(kScreen, GpuSync, GpuSync),
-    CHOICE(kScreen, DisplaySync, DisplaySync),
-    CHOICE(kScreen, TripleBuffer, TripleBuffer),
+    CHOICE(kOthers, Filter, FilterAnisoQ),
+    CHOICE(kOthers, GpuSync, GpuSync),
+    CHOICE(kOthers, DisplaySync, DisplaySync),
+    CHOICE(kOthers, TripleBuffer, TripleBuffer),
     CHOICE(kEffects, Bloom, FxBloomHdr),
     CHOICE(kEffects, MotionBlur, FxMotionBlur),
     CHOICE(kOthers, WaterReflect, WaterReflect),
@@ -337,14 +337,15 @@ void CDisplaySettings::Store(CSystemConfig& config)
         isChanged[user] |= config.Change(setting, value);
     };
     for (const SChoice& choice : kChoices) store(choice.User, choice.Stored, this->*choice.Value);
-    store(kScreen, GetAntialiasing(), DialogGraphicSettings_Antialias);
-    store(kScreen, &FDisplay::DisplayMode, DialogGraphicSettings_DisplayMode);
-    store(kScreen, &FDisplay::Width, m_Resolution.x);
-    store(kScreen, &FDisplay::Height, m_Resolution.y);
+    store(kOthers, GetAntialiasing(), DialogGraphicSettings_Antialias);
+    store(kOthers, &FDisplay::DisplayMode, DialogGraphicSettings_DisplayMode);
+    store(kOthers, &FDisplay::Width, m_Resolution.x);
+    store(kOthers, &FDisplay::Height, m_Resolution.y);
     store(kEffects, &FDisplay::FxMotionBlurIntens, DialogGraphicSettings_MotionBlurIntens);
     CHmsViewport* const viewport = GetViewport();
     if (viewport) viewport->AmbientOcc = CHmsViewport::EAmbientOcc(DialogGraphicSettings_SSAO);
-    if (viewport && isChanged[kScreen]) viewport->SetFullScreen(display.DisplayMode == kFullScreen);
+    // The screen may differ from the setting even if the setting stays, because the tool bar changes only the screen.
+    if (viewport) viewport->SetFullScreen(display.DisplayMode == kFullScreen);
     StoreWindow();
     CScene3d* const scenes[] = { Menus.App->GameScene ? Menus.App->GameScene->GetScene() : nullptr,
                                  Menus.Menus ? Menus.Menus->BackgroundScene.Nod.Get() : nullptr };

@@ -35,8 +35,9 @@ TEST_F(DisplaySettings, OfferResolutionsOfTheSelectedAspectRatio)
     Config->Display->DisplayMode = 0;
     Game->OnGraphicSettings();
     EXPECT_EQ(Get<u32>("DialogGraphicSettings_DisplayMode"), 1u) << "as the tool bar has left it";
-    PressHere("ButtonCancel");
-    Game->Viewport->Device.IsFullScreen = true;
+    WriteMember(*Menus, "DialogGraphicSettings_DisplayMode", 0u);
+    PressHere("ButtonApply");
+    EXPECT_TRUE(Game->Viewport->Device.IsFullScreen);
     Game->OnGraphicSettings();
     Frames(2);
     EXPECT_EQ(FindNamed<CControlEnum>(Menus->SystemDialogs->GetCurrentFrame(), "EnumDisplayRatio")->GetText(), u"16/9");

@@ -28,7 +28,8 @@ CGameMenuFrame* CFilesUpdateDialog::GetFrame() const { return Menus.FindDialog("
 
 void CFilesUpdateDialog::Show(const CFastStringInt& title, const CFastStringInt& drovalinkUrl)
 {
-    DialogUpdateFiles_OverallProgress = DialogUpdateFiles_CurrentProgress = 0;
+    SetOverall(0, {});
+    SetCurrent(0, {});
     CGameMenuFrame* const frame = GetFrame();
     SetControlText(FindControlByName(frame, "LabelTitle"), title);
     BindMenuControls(Menus, frame,

@@ -29,6 +29,7 @@ TEST_F(FilesUpdate, ShowsProgressAndReportsAnAbort)
     EXPECT_FALSE(Dialog.TakeAbort()) << "the player was asked, and goes on";
     Press(Menus->Dialogs, "ButtonAbort");
     Dialog.Show(u"Another update", {});
+    EXPECT_EQ(TextOf(*Menus->Dialogs->GetCurrentFrame(), "LabelOverall"), u"");
     EXPECT_FALSE(Dialog.TakeAbort());
     Dialog.Leave();
     EXPECT_EQ(GetShown(Menus->Dialogs), "");

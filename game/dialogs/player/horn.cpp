@@ -18,8 +18,6 @@
 
 #include <algorithm>
 
-static constexpr s32 kHornsFolder = kAvatarsFolder + 1;
-
 static bool IsPartOfSkin(const CSystemFid* file)
 {
     constexpr std::u16string_view kParts[] = { u"Diffuse",      u"Details",    u"ProjShad", u"Illum",   u"DiffuseDirty",

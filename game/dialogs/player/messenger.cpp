@@ -383,6 +383,7 @@ CMwRoutine CMessenger::Do(CGameCtnApp& app, u32 answer)
 CMwRoutine CMessenger::DialogMessenger(CGameCtnApp& app)
 {
     CGameMenuFrame* const frame = SetUp();
+    DialogMessenger_Clean(); // "Reply" and "Remove" must not mean a letter that was selected last time
     m_Mode = EMode::None;
     if (const CFastString receiver = std::exchange(Receiver, {}); !receiver.empty()) {
         const bool isToHim = !HasWritten() || m_Draft->ReceiverLogin == receiver || co_await GivesUpDraft();

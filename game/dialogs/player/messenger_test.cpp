@@ -70,8 +70,14 @@ TEST_F(Messenger, RemovesTheSelectedMessageEvenIfANewOneArrives)
     Reply("ButtonYes");
     Frames(3);
     EXPECT_EQ(Subjects(Account.ReadMessages), u"dca");
+    PressOnCard(*Grid, 1);
     PressHere("ButtonQuit");
     EXPECT_EQ(GetShown(Menus->SystemDialogs), "");
+    Account.InboxMessages.push_back(NewMessage(u"e"));
+    Game->OpenMessenger("");
+    Frames(3);
+    PressHere("ButtonRemove");
+    EXPECT_EQ(GetMessage(), "") << "the player has selected no letter since the messenger was opened";
 }
 
 TEST_F(Messenger, SelectedMessageStaysSelectedWhenANewOneArrives)

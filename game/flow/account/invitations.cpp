@@ -98,7 +98,7 @@ CMwRoutine OpenStartPage(CGameCtnApp& app, CGameMasterServer& server, CMwNodRef<
     web->CanCodeChooseMapFolder = true;
     const auto page =
         co_await web->GetDrovaNetResource({ .Url = url, .Context = ENetHttpContext::None, .HasDialogs = true });
-    if (!page.HasFailed && app.Config && number) app.Config->Change(&CSystemConfig::MiscValue1, *number);
+    if (!page.HasFailed && app.Config && number) app.Config->Change(&CSystemConfig::LastOpenedStartPage, *number);
 }
 
 CMwRoutine UpdateContent(CGameCtnApp& app, CMwNodRef<CGameDownloads> downloads)

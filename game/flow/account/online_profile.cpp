@@ -27,7 +27,7 @@ CMwRoutineOf<SGameMasterResult> Ask(CGameCtnApp& app, CMwNodRef<CGameMasterServe
     return app.Game.IsDedicatedServer ? AskMasterServer(request) : AskBehindMessage(app.BasicDialogs, request, message);
 }
 
-u32 GetLastOpenedStartPage(const CGameCtnApp& app) { return app.Config ? app.Config->MiscValue1 : 0; }
+u32 GetLastOpenedStartPage(const CGameCtnApp& app) { return app.Config ? app.Config->LastOpenedStartPage : 0; }
 
 // Lets the player choose a zone, because the master server asks for one.
 CMwRoutine ChooseZone(CGameCtnApp& app, FServer server)

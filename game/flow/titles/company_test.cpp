@@ -1530,7 +1530,7 @@ void JoinMaker(u16 port, int host)
     // As if the program had crashed before it could save the index of the cache.
     std::filesystem::remove(game.Environment.Files.Disk.Host / "user/Config/checksum.txt");
     game.Config->FileTransferMaxCacheSize = 1; // makes the next start remove files from the cache
-    game.Config->FileTransferOption = false;
+    game.Config->ProposesLargerCache = false;
     game.OpenProgram();
     ASSERT_TRUE(game.Launch()) << game.GetState();
     game.OpenKept();
@@ -2759,6 +2759,7 @@ TEST(Company, AToolUploadsAMapAndStartsADedicatedServer)
     game.Open();
     EXPECT_TRUE(answers("StartServerLan", "<boolean>1"));
     EXPECT_TRUE(plays(u"Cove")) << game.GetState();
+    EXPECT_TRUE(answers("StartServerLan", "It must end first.")); // this leaves the list of maps as it is
     EXPECT_TRUE(game.Game->Network->RunVotableCommand("NextMap", {}));
     EXPECT_TRUE(plays(u"Oasis")) << "a map is played once, however often it lies on the disk: " << game.GetState();
 }

@@ -712,6 +712,13 @@ TEST_F(PackEditor, MakesATitleThatWorksFromItsPackAlone)
 
     edit();
     WriteMember(GetEditor(), "TitleMenu_DrovalinkName", CFastString("file://Foo.xml"));
+    {
+        const CFullDisk disk(0);
+        Do("Title_Test");
+    }
+    EXPECT_TRUE(GetMessage().starts_with("Error: couldn't update title description."));
+    ASSERT_TRUE(Press("ButtonOk"));
+    ASSERT_TRUE(Step()) << "the editor still has the changes";
     ASSERT_TRUE(RunMemberAction(GetEditor(), "Title_Test"));
     FramesUntil([&] { return !Step(); });
     ASSERT_TRUE(Platform->LoadedDrovaTitle);

@@ -53,6 +53,7 @@ CMwRoutineOf<bool> CPlatformFlow::GetTitleReady()
         co_return false;
     }
     if (title != m_App.LoadedDrovaTitle && !FindStation(m_App, title->Id)) {
+        menus.TitleToLaunch = nullptr;
         const auto name = CGameDrovaTitle::GetTitleDisplayText(title->Id, m_App.DrovaTitles);
         co_await Tell(m_App, u"The title %1 is not installed into a station.", name);
         co_return false;

@@ -1260,6 +1260,14 @@ TEST_F(WholeTitle, JoiningAServerFirstLoadsItsTitle)
     EXPECT_FALSE(Game->LoadedDrovaTitle);
     ASSERT_TRUE(join("Racing")) << GetState();
     EXPECT_EQ(Game->LoadedDrovaTitle, Title);
+
+    ASSERT_TRUE(RunUntil([&] { return GetMessage().starts_with("Could not connect"); })) << GetState();
+    Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+    EXPECT_TRUE(Game->LinkHandler->SetCmdLineUrl("#join=127.0.0.1::0@Other"));
+    ASSERT_TRUE(RunUntil([&] { return GetMessage().ends_with("is not installed into a station."); })) << GetState();
+    Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+    Choose(EMenuResult::UseTitle);
+    EXPECT_FALSE(Game->BasicDialogs->IsDialogShown()) << "the player goes on with the loaded title: " << GetState();
 }
 
 TEST_F(WholeTitle, NewCoreIsAttachedBeforeTheOldOneIsDetached)

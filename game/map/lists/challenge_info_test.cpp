@@ -108,7 +108,7 @@ TEST_F(MapInfos, AreDroppedWhenTheirFilesAreGoneOrDamaged)
     Write("user/Maps/Damaged.Map.Kvz", *MakeMap("damaged", u"Damaged"));
     MapInfoCache().RefreshCache();
     EXPECT_EQ(Names(), "Damaged Open ");
-    const auto open = LoadNodRefFromFid<CGameCtnChallenge>(*UserFolders().FindFid(0, u"Open.Map.Kvz"));
+    const auto open = LoadNodRefFromFid<CGameCtnChallenge>(*UserFolders().FindFid(kMapsFolder, u"Open.Map.Kvz"));
     ASSERT_TRUE(open);
     std::filesystem::remove(Files.Disk.Host / "user/Maps/Open.Map.Kvz");
     Files.Disk.Write("user/Maps/Damaged.Map.Kvz", "KVZ");
@@ -125,7 +125,7 @@ TEST_F(MapInfos, SavingAMapUpdatesItsExistingEntry)
     MapInfoCache().RefreshCache();
     EXPECT_EQ(Names(), "New ") << "it has no file that could be gone";
     Write("user/Maps/New.Map.Kvz", *map);
-    EXPECT_EQ(MapInfoCache().GetOrCreateForFid(*UserFolders().FindFid(0, u"New.Map.Kvz")), info);
+    EXPECT_EQ(MapInfoCache().GetOrCreateForFid(*UserFolders().FindFid(kMapsFolder, u"New.Map.Kvz")), info);
     EXPECT_EQ(Names(), "New ");
     map->MapName = u"Newer";
     EXPECT_EQ(map->UpdateMapInfo(info->GetFid()), info);
@@ -141,7 +141,7 @@ TEST_F(MapInfos, HaveAnEntryForEachFile)
     MapInfoCache().RefreshCache();
     map->MapName = u"Calm";
     Write("user/Maps/Calm.Map.Kvz", *map);
-    map->UpdateMapInfo(UserFolders().FindFid(0, u"Calm.Map.Kvz"), true);
+    map->UpdateMapInfo(UserFolders().FindFid(kMapsFolder, u"Calm.Map.Kvz"), true);
     EXPECT_EQ(Names(), "Storm Calm ");
     map->MapName = u"Wind";
     EXPECT_TRUE(map->UpdateMapInfo(nullptr, true));

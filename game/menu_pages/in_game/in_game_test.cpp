@@ -222,6 +222,8 @@ TEST_F(InGameMenus, KeyBindingsCanBeChangedDuringTheGame)
     EXPECT_EQ(*answer, 0u);
     Press(Menus->Dialogs, "ButtonOk");
     EXPECT_EQ(*answer, 114u);
+    // The list for a single device can have the same button "Cancel". This button must leave the new key as it is.
+    Menus->RunAction("DialogInputSettingsBindings_OnCancel");
 
     Open();
     Menus->RunAction("DialogInGameMenuAdvanced_OnInputSettings");

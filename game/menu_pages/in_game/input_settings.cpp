@@ -195,11 +195,13 @@ void CInputSettingsDialog::OnKeyWanted(u32) { m_KeyWait.Start(WaitForKeyInList(&
 void CInputSettingsDialog::DialogInputSettingsBindings_OnCancel()
 {
     if (m_Keys) m_Keys->SetBindingsWithParents(m_FormerKeys);
+    m_Keys = nullptr;
     CloseOpenDialog();
 }
 
 void CInputSettingsDialog::DialogInputSettingsBindings_OnOk()
 {
+    m_Keys = nullptr; // a later "Cancel" in the list for a single device must not restore them
     TellGameAndSaveProfile();
     Menus.AnswerAndClose(kInGameBindingsDone);
 }

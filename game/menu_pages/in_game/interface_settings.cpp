@@ -7,6 +7,7 @@
 #include "game/menus/menu_frame.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/profile.h"
+#include "game/user_folders.h"
 
 // clang-format off
 MW_PART_TABLE(CInterfaceSettingsDialog, MenusPart<CInterfaceSettingsDialog>) = { 0x0A0, {
@@ -130,7 +131,6 @@ void CInterfaceSettingsDialog::DialogInterfaceSettings_OnOk()
 void CInterfaceSettingsDialog::DialogInterfaceSettings_OnCrosshairNameSelect()
 {
     if (!Menus.RunAction(m_OnLeave)) Menus.QuitMenus();
-    constexpr s32 kCrosshairsFolder = 20;
     static constexpr u32 kPacks[] = { ClassIdOf<CPlugFilePack> };
     if (Menus.BasicDialogs)
         Menus.BasicDialogs->DoDialogOpen(

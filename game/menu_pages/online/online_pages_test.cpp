@@ -22,6 +22,8 @@
 #include "game/session/tools/kept_settings.h"
 #include "tests/online_menus.h"
 
+#include <set>
+
 namespace {
 
 using FNames = std::vector<std::string>;
@@ -268,35 +270,35 @@ TEST_F(OnlinePages, RequestOnlyTheListsInView)
 {
     const SLists lists = AddLists();
     Server.Answers["Search"] = Server.Answers["GetRankings"] = "<c><n>0</n></c>";
-    // Checks which lists were asked for, in their order: the first letter of the request, the kind of the list, and "f"
-    // for favourites.
-    const auto expectAsked = [&](const std::string& expected) {
-        std::string asked;
+    // Checks which lists were asked for: the first letter of the request, the kind of the list, and "f" for favourites.
+    // Requests may arrive in any order, because each has a connection of its own.
+    const auto expectAsked = [&](const std::multiset<std::string>& expected) {
+        std::multiset<std::string> asked;
         for (int frames = 10000, rest = 30; frames > 0 && rest > 0; --frames) {
             PerformWebTransfers(1);
             Frame();
             for (const auto& each : Server.TakeRequests()) {
                 if (each.Name != "Search" && each.Name != "GetRankings") continue;
                 const bool isFavourite = each.Body.find("<y>1</y>") != std::string::npos;
-                asked += each.Name[0] + each.Body.substr(each.Body.find("<t>") + 3, 1) + (isFavourite ? "f " : " ");
+                asked.insert(each.Name[0] + each.Body.substr(each.Body.find("<t>") + 3, 1) + (isFavourite ? "f" : ""));
             }
             if (asked.size() >= expected.size()) --rest;
         }
         EXPECT_EQ(asked, expected);
     };
     Open();
-    expectAsked("S2 S1 "); // asks for servers (S2), then for zones (S1)
+    expectAsked({ "S2", "S1" }); // servers and zones
     Menus->RunAction("MenuInternetLeague_SwitchServersPlayers");
-    expectAsked("S6 ");
+    expectAsked({ "S6" });
     Menus->RunAction("MenuInternetLeague_OnFavorites");
-    expectAsked("S2f ");
+    expectAsked({ "S2f" });
     EXPECT_EQ(Profile->Get<CGamePlayerProfileChunk_InterfaceSettings>()->MenuInternetView, 1u);
     Menus->RunAction("MenuInternetLeague_OnRankings");
-    expectAsked("G1 G0 "); // asks for the rankings of zones and, as there are none, also for those of players
+    expectAsked({ "G1", "G0" }); // asks for the rankings of zones and, as there are none, also for those of players
     Menus->RunAction("MenuInternetLeague_OnAll");
     EXPECT_TRUE(Menus->Part<CInternetPage>().IsListVisible("FrameServers"));
     EXPECT_FALSE(Menus->Part<CInternetPage>().IsListVisible("FramePlayers"));
-    expectAsked(""); // nothing is asked, because all lists are known already
+    expectAsked({}); // nothing is asked, because all lists are known already
     Menus->RunAction("MenuInternetLeague_OnCreate");
     EXPECT_EQ(GetShown(Menus->Menus), "FrameNetworkCreate");
     Press(Menus->Menus, "CardBack");

@@ -216,7 +216,6 @@ bool CStartPage::OnInputAfter(const SInputValue& event)
 
 void CStartPage::MenuDrovaSphere_OnOpenInExplorer()
 {
-    constexpr s32 kPacksFolder = 24;
     const CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kPacksFolder);
     if (!folder) return;
     CGameSystemOverlay* const overlay = Menus.App ? Menus.App->SystemOverlay.Get() : nullptr;

@@ -17,7 +17,7 @@
 #include <algorithm>
 
 // In ms. A page's download that has failed is tried again after kPageRetry at the earliest. Further failures
-// double this time, up to a limit. A download that has run for kPagePatience ends when a page asks for it again.
+// double this time, up to four minutes. A download that has run for kPagePatience ends when a page asks for it again.
 constexpr u32 kProgressPeriod = 500, kPageRetry = 60000, kPagePatience = 600000;
 
 CGameDownloads::CGameDownloads(CGameCtnApp& app, CGameMasterServer& server) : App(app), Server(server)
@@ -114,7 +114,7 @@ void CGameDownloads::CancelByTag(u32 first, u32 end)
 
 void CGameDownloads::OnBrowserPackDescNeeded(CSystemPackDesc& desc, u32 priorityTag)
 {
-    constexpr u32 kLargest = 64 << 20, kMaxDoublings = 6;
+    constexpr u32 kLargest = 64 << 20, kMaxDoublings = 2;
     const u32 now = MwGetTime(EMwClock::Computer);
     const auto running = m_DownloadsByContent.find(&desc);
     if (running != m_DownloadsByContent.end()) {

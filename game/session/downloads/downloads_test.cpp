@@ -292,7 +292,7 @@ TEST_F(GameDownloads, FailedDownloadIsRetriedAtGrowingIntervals)
     picture.PackDesc->MayUrlBeInPrivateNetwork = true;
     Core->SetFixedStep(true, 1000);
     for (int i = 0; i < 1000; ++i, Frame()) picture.GetFid(nullptr, nullptr, 0xFFFFFFFF);
-    EXPECT_EQ(web.TakeRequests().size(), 5u) << "after one minute, two, four, and eight";
+    EXPECT_EQ(web.TakeRequests().size(), 6u) << "after one minute, two, and then every four";
 }
 
 TEST_F(GameDownloads, FetchTheCustomFilesOfTheMasterServer)

@@ -35,13 +35,15 @@ void CGameMapList::Set(std::vector<SMap> maps)
     m_NextIndex = 0;
     m_ListTime = GetMapListNow();
     m_IsPackMaskKnown = m_HasAllMaps = false;
+    m_Title = m_Session.App ? m_Session.App->GetCurrentTitleId() : CMwId();
     if (m_Session.ServerInfo) m_Session.ServerInfo->UpgradeInfoLevel(EServerInfoUpdate::Settings);
 }
 
 void CGameMapList::UseAllUnlessChosen()
 {
-    if (!m_Session.App || (!m_Maps.empty() && !m_HasAllMaps)) return;
+    if (!m_Session.App) return;
     CGameCtnApp& app = *m_Session.App;
+    if (!m_Maps.empty() && !m_HasAllMaps && m_Title == app.GetCurrentTitleId()) return;
     // While the server runs, a tool may have given it another mode than that of the title.
     const CScript* const running =
         m_Session.IsHosting && m_Session.ModeScript ? m_Session.ModeScript->GetCompiledScript() : nullptr;
@@ -62,12 +64,6 @@ void CGameMapList::UseAllUnlessChosen()
     if (maps.empty() && m_Session.IsHosting) return; // a new version of the only map may still be on its way
     Set(std::move(maps));
     m_HasAllMaps = true;
-}
-
-void CGameMapList::Reset()
-{
-    Set({});
-    NextChosenTime = m_ListTime = m_ToldTime = 0;
 }
 
 s32 CGameMapList::Find(CMwId uid) const

@@ -13,8 +13,8 @@ public:
     // Replaces the list; the first map comes next. Leaves out maps of an environment that the loaded title lacks,
     // because TakeNext would skip them.
     void Set(std::vector<SMap> maps);
-    // Unless `Set` has chosen maps, puts all maps on the list that suit the mode and the title of the server, as they
-    // are on the disk now.
+    // Unless `Set` has chosen maps for the loaded title, puts all maps on the list that suit the mode and the title of
+    // the server, as they are on the disk now.
     void UseAllUnlessChosen();
     const std::vector<SMap>& Get() const { return m_Maps; }
     s32 Find(CMwId uid) const; // the index of the map in the list, or -1
@@ -26,7 +26,6 @@ public:
     // environment that the loaded title lacks: other players of the title may not have this environment. Returns null
     // if this leaves none.
     CMwNodRef<CGameCtnChallengeInfo> TakeNext();
-    void Reset(); // empties the list
 
     // Tells the session's listener what has changed, once nothing more has changed for a moment.
     void NotifyListener();
@@ -45,4 +44,5 @@ private:
     u32 m_ListTime = 0, m_ToldTime = 0;
     bool m_IsPackMaskKnown = false;
     bool m_HasAllMaps = false; // UseAllUnlessChosen has made the list
+    CMwId m_Title;             // the title that was loaded when the list was made
 };

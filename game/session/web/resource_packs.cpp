@@ -12,7 +12,6 @@
 
 #include <algorithm>
 
-static constexpr s32 kDrovalinksFolder = 13;
 static constexpr std::u16string_view kPackPrefix = u"Drovalinks_";
 
 static bool IsPackName(std::u16string_view name)
