@@ -5,7 +5,9 @@
 #include <algorithm>
 #include <clocale>
 #include <cstdlib>
+#include <string_view>
 #include <unordered_map>
+#include <utility>
 
 #include <arpa/inet.h>
 #include <curl/curl.h>
@@ -233,6 +235,7 @@ private:
     const std::string m_FirstHost = GetHost(m_Curl, m_Request.Url.c_str());
     bool m_HasProxy = false; // true: the environment names a proxy, to which the connections may lead
     bool m_WasOutside = false;
+    bool m_IsUnanswered = false; // a request has gone out, and its answer has not begun
     u32 m_Refusal = 0;
 };
 
@@ -243,6 +246,9 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
     Set(CURLOPT_PRIVATE, this);
     Set(CURLOPT_NOSIGNAL, 1L);
     Set(CURLOPT_QUICK_EXIT, 1L); // ending a transfer does not wait until the address of its server is found
+    // Without a folder of certificates, the library keeps those of its file in memory. Otherwise, it reads the file for
+    // each connection, which takes some 25 ms.
+    Set(CURLOPT_CAPATH, nullptr);
     Set(CURLOPT_CONNECTTIMEOUT, 60L);
     Set(CURLOPT_TCP_KEEPALIVE, 1L);
     Set(CURLOPT_LOW_SPEED_LIMIT, 1L);
@@ -264,6 +270,11 @@ CCurlTransfer::CCurlTransfer(const SCurl& curl, SWebRequest request)
     }
     if (m_Request.Method == SWebRequest::Head) Set(CURLOPT_NOBODY, 1L);
     if (m_Request.Method == SWebRequest::Post) {
+        // A post gets a connection of its own. If a connection that was open before breaks, the library sends the
+        // request again by itself, although the server may have carried it out. After a redirect, the library uses open
+        // connections all the same, so OnRequest stops such a repetition.
+        Set(CURLOPT_FRESH_CONNECT, 1L);
+        Set(CURLOPT_FORBID_REUSE, 1L);
         Set(CURLOPT_POST, 1L);
         Set(CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(m_Request.Body.size()));
         Set(CURLOPT_POSTFIELDS, m_Request.Body.c_str());
@@ -344,7 +355,16 @@ curl_socket_t CCurlTransfer::OnOpen(void* transfer, curlsocktype, curl_sockaddr*
 
 int CCurlTransfer::OnRequest(void* transfer, char* address, char*, int, int)
 {
-    return static_cast<CCurlTransfer*>(transfer)->Refuses(address) ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
+    constexpr u32 kDisconnected = 12031;
+    CCurlTransfer& self = *static_cast<CCurlTransfer*>(transfer);
+    const char* method = "";
+    self.m_Curl.EasyGet(self.m_Handle, CURLINFO_EFFECTIVE_METHOD, &method);
+    const bool isRepeated = std::exchange(self.m_IsUnanswered, true);
+    if (isRepeated && std::string_view(method) == "POST") {
+        self.m_Refusal = kDisconnected;
+        return CURL_PREREQFUNC_ABORT;
+    }
+    return self.Refuses(address) ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
 }
 
 // Called for each line of the headers. If the request is redirected, each answer on the way has headers, but only those
@@ -356,6 +376,7 @@ size_t CCurlTransfer::OnHeader(char* data, size_t, size_t size, void* transfer)
     while (!line.empty() && (line.back() == '\r' || line.back() == '\n')) line.pop_back();
     if (line.starts_with("HTTP/")) {
         self.m_Answer.clear();
+        self.m_IsUnanswered = false;
         self.HttpStatus = 0;
     }
     if (!line.empty()) return self.m_Answer.push_back(std::move(line)), size;

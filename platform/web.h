@@ -43,8 +43,8 @@ public:
     bool IsRedirectedToOtherHost = false; // a redirect led to another host than the one that was asked
 };
 
-// Several transfers can go on at the same time; those to the same server share connections. The library behind these
-// functions is loaded by the first call.
+// Several transfers can go on at the same time; those to the same server share connections, except posts. The library
+// behind these functions is loaded by the first call.
 bool HasWebLibrary();
 std::unique_ptr<CWebTransfer> StartWebTransfer(SWebRequest request);
 void PerformWebTransfers(int waitMs = 0); // waits up to `waitMs` for something to arrive

@@ -1,5 +1,7 @@
 #include "tests/web_server.h"
 
+#include <algorithm>
+#include <array>
 #include <chrono>
 
 static void Pause() { std::this_thread::sleep_for(std::chrono::milliseconds(1)); }
@@ -33,11 +35,21 @@ void CScriptedWebServer::Run()
     while (!m_IsOver) {
         CHostSocket socket;
         SSockAddr peer;
-        if (m_Listener.Accept(&socket, &peer) == 0)
+        if (m_Listener.Accept(&socket, &peer) == 0 || TakeOpenWithRequest(&socket))
             Serve(socket);
         else
             Pause();
     }
+}
+
+bool CScriptedWebServer::TakeOpenWithRequest(CHostSocket* socket)
+{
+    const auto isReadable = [](const CHostSocket& each) -> bool { return FindReadableSockets(std::array{ &each })[0]; };
+    const auto found = std::ranges::find_if(m_Open, isReadable);
+    if (found == m_Open.end()) return false;
+    *socket = std::move(*found);
+    m_Open.erase(found);
+    return true;
 }
 
 void CScriptedWebServer::Serve(CHostSocket& socket)
@@ -82,6 +94,7 @@ void CScriptedWebServer::Serve(CHostSocket& socket)
             return;
         at += sent;
     }
+    if (answer.find("\r\nConnection: keep-alive\r\n") != answer.npos) m_Open.push_back(std::move(socket));
 }
 
 std::string WebAnswer(const std::string& status, const std::string& body, const std::string& headers)

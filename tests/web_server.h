@@ -7,7 +7,8 @@
 #include <mutex>
 #include <thread>
 
-// Answers each request with what a test gives it, then closes the connection.
+// Answers each request with what a test gives it, then closes the connection. If the answer has the header "Connection:
+// keep-alive", the connection stays open for further requests.
 class CScriptedWebServer {
 public:
     // If a test gives this answer, the server says nothing until the client gives up, or until 10 s have passed.
@@ -23,10 +24,12 @@ public:
 
 private:
     void Run();
+    bool TakeOpenWithRequest(CHostSocket* socket);
     void Serve(CHostSocket& socket);
 
     const std::function<std::string(const std::string&)> m_Answer;
     CHostSocket m_Listener;
+    std::vector<CHostSocket> m_Open;
     std::mutex m_Mutex;
     std::vector<std::string> m_Requests;
     std::atomic<bool> m_IsOver = false;

@@ -48,6 +48,7 @@ std::string AnswerByPath(const std::string& request)
     if (path == "/silent") return "";
     // This answer does not tell its size.
     if (path == "/endless") return "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n0123456789";
+    if (path == "/open") return "HTTP/1.1 200 OK\r\nConnection: keep-alive\r\nContent-Length: 0\r\n\r\n";
     if (path == "/with%20blank") return WebAnswer("200 OK", "found");
     return WebAnswer("404 Not Found", "nothing here");
 }
@@ -106,6 +107,25 @@ TEST_F(NetHttp, GetRequestsReportTheirStatusErrorAndBody)
         EXPECT_EQ(result->Body, it.Body);
         if (it.RangeStart != 0 && it.Status == Done) EXPECT_EQ(result->RangeStart, 10 - result->Body.size());
         if (!it.AllowRedirect) EXPECT_EQ(Web.TakeRequests().size(), 1u) << "the other address was asked";
+    }
+}
+
+// If an open connection breaks, the web library sends a request again by itself. A purchase would be made twice.
+TEST_F(NetHttp, PostsWithoutAnAnswerGoOutOnce)
+{
+    CScriptedWebServer moved([&](const std::string&) {
+        return WebAnswer("308 Permanent Redirect", "", "Location: " + Web.GetUrl() + "/silent\r\n");
+    });
+    for (const u16 port : { Web.Port, moved.Port }) {
+        CNetHttpClient page, shop;
+        ASSERT_TRUE(page.Connect("127.0.0.1", Web.Port) && shop.Connect("127.0.0.1", port));
+        page.RequestGet("/open");
+        page.WaitForRequests(10000);
+        Web.TakeRequests();
+        const CMwNodRef<CNetHttpResult> result(shop.RequestPost("/silent", "500 Quenzars"));
+        shop.WaitForRequests(10000);
+        EXPECT_EQ(result->HttpError, 12031u);
+        EXPECT_EQ(Web.TakeRequests().size(), 1u);
     }
 }
 

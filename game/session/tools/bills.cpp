@@ -82,13 +82,17 @@ CFastString CGameBills::Create(SGameNetBill bill, u32* id)
 
 void CGameBills::Update()
 {
-    for (size_t i = 0; i < m_Bills.size(); ++i)
-        if (SGameNetBill& bill = m_Bills[i]; bill.Request && !bill.Request->IsRunning)
-            OnAnswer(bill, *std::exchange(bill.Request, nullptr));
     // Times are in ms. After a refusal, no bill is shown for `kPause`, so that the player can open the menu and leave.
     // After `kMaxRefusals` in a row, bills are refused without a question for `kGrudge`.
     constexpr u32 kPause = 10000, kMaxRefusals = 3, kGrudge = 300'000;
-    const u32 sinceAnswer = MwGetTime(EMwClock::Computer) - m_LastAnswerTime;
+    const u32 now = MwGetTime(EMwClock::Computer), sinceAnswer = now - m_LastAnswerTime;
+    for (size_t i = 0; i < m_Bills.size(); ++i) {
+        SGameNetBill& bill = m_Bills[i];
+        if (bill.Request && !bill.Request->IsRunning) OnAnswer(bill, *std::exchange(bill.Request, nullptr));
+        // repeats a check that the master server has not answered
+        if (bill.State == SGameNetBill::ValidatingPayment && !bill.Request && now - bill.LastCheck >= kPause)
+            CheckPayment(bill);
+    }
     // after `kGrudge`, the player is asked again, because the next bill may be for something that the player has
     // ordered
     if (sinceAnswer >= kGrudge) m_RefusalCount = 0;
@@ -106,6 +110,11 @@ void CGameBills::Update()
 
 void CGameBills::OnAnswer(SGameNetBill& bill, const CBillRequest& request)
 {
+    if (bill.TransactionId != 0 && !request.Response) {
+        // The payment may have been made all the same. Update repeats the check until it is answered.
+        if (bill.State != SGameNetBill::ValidatingPayment) CheckPayment(bill);
+        return;
+    }
     if (request.HasError()) return SetState(bill, SGameNetBill::Error, ToUtf8(request.ErrorMessage));
     if (bill.State == SGameNetBill::CreatingTransaction && bill.TransactionId == 0) {
         bill.TransactionId = request.Answer;
@@ -134,6 +143,7 @@ void CGameBills::Issue(SGameNetBill& bill)
 
 void CGameBills::CheckPayment(SGameNetBill& bill)
 {
+    bill.LastCheck = MwGetTime(EMwClock::Computer);
     SetState(bill, SGameNetBill::ValidatingPayment);
     if (!SendRequest(bill, MakeCheck(bill))) SetState(bill, SGameNetBill::Error);
 }

@@ -30,6 +30,7 @@ struct SGameNetBill {
     CFastString StateName = {};
     u32 TransactionId = 0;            // given by the master server; 0 until then
     CMwNodRef<CRequest> Request = {}; // the request that the master server has not answered yet, or null
+    u32 LastCheck = 0;                // when the master server was last asked whether the bill is paid, in ms
 };
 
 // The bills of a server, and on every machine the bills that the local player is asked to pay, one after the other.

@@ -111,6 +111,23 @@ TEST_F(GameBills, CanBeCreatedInsideOnBillUpdated)
     EXPECT_TRUE((*Host)->Bills->Find(22));
 }
 
+// If a tool heard "Error", it would pay again.
+TEST_F(GameBills, ArePaidEvenIfTheAnswerIsLost)
+{
+    Host->Game.IsDedicatedServer = true;
+    for (const char* const request : { "PayQuenzarsTransaction", "IsQuenzarsTransactionPaid" })
+        Server.Mischief[request] = CStandInMasterServer::Closes;
+    Call("Pay", { "bob", Int(5000), "cup" });
+    RunUntil(SGameNetBill::ValidatingPayment);
+    for (int i = 0; i < 100; ++i) { // the line is still broken
+        PerformWebTransfers(1);
+        Run(1);
+    }
+    EXPECT_EQ(State, SGameNetBill::ValidatingPayment);
+    Server.Mischief["IsQuenzarsTransactionPaid"] = CStandInMasterServer::None;
+    RunUntil(SGameNetBill::Payed);
+}
+
 // Even if a server sends one bill after the other, its player is not asked all the time.
 TEST_F(GameBills, LimitHowOftenThePlayerIsAsked)
 {
