@@ -190,6 +190,7 @@ void CControlEntry::StartEdition()
     };
     DiscardEdition();
     if (!m_Edition) ++s_EditedCount;
+    ++s_EditionsSoFar;
     m_Edition = std::make_unique<CControlTextEdition>(std::move(params));
     m_Edition->SetArea(box);
     m_Edition->SetText(text);

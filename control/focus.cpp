@@ -178,12 +178,14 @@ bool CControlBase::OnClickAnywhere(const SInputValue& event)
         return true;
     }
     auto* const hovered = NodAs<CControlBase>(picker->GetHoveredMobil());
-    if (!hovered || hovered == this) {
+    // Each layer has a focus of its own. An entry gives it up for a control of another layer, too, because otherwise it
+    // would get the keys that are meant for that control.
+    if (!hovered || hovered == this || hovered->GetZone() != GetZone()) {
         if (IsFocusCaptured) Unfocus(this);
         return false;
     }
     const CMwNodRef<CControlBase> other = hovered;
-    if (other->GetZone() != GetZone() || !other->CanTakeFocus()) return false;
+    if (!other->CanTakeFocus()) return false;
     if (HasFocusItself(*other)) return true; // `other` has the focus, and so has got this event already
     if (!FocusControl(*other)) return false;
     // An entry with SelectAllOnFocusGained selects its text when it gets the focus. If it got the click as well, the

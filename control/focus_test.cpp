@@ -1,6 +1,7 @@
 #include "control/lookup.h"
 #include "input/desc.h"
 #include "tests/controls.h"
+#include "tests/scenes.h"
 
 #include <random>
 
@@ -140,17 +141,25 @@ TEST_F(ControlFocus, PointerFocusesAControlAndAPressRunsItsAction)
     EXPECT_FALSE(B->HasFocus());
     EXPECT_FALSE(Root->OnInputEvent(Press("_Return")));
 
-    // A control that captures the focus gets it when it is clicked, not as soon as the pointer is on it.
+    // A control that captures the focus gets it when it is clicked, not as soon as the pointer is on it. It loses the
+    // focus by a click on nothing, or on a control of another layer.
+    const auto layer = NewScene<CScene2d>();
+    const auto other = CreateControl<CTestControl>();
+    other->SetSize({ 1, 1 });
+    layer->AddObject(*other);
+    Frame();
     C->IsFocusCaptured = true;
     FocusControl(*B);
     Point(C.Get());
     EXPECT_TRUE(B->HasFocus());
     EXPECT_TRUE(Root->OnInputEvent(Press("_MouseButLeft")));
-    EXPECT_TRUE(C->HasFocus());
-    Point(nullptr);
-    EXPECT_TRUE(C->HasFocus()) << "the pointer does not take it";
-    EXPECT_FALSE(Root->OnInputEvent(Press("_MouseButLeft")));
-    EXPECT_FALSE(C->HasFocus());
+    for (const bool isOnOther : { false, true }) {
+        FocusControl(*C);
+        Point(isOnOther ? other.Get() : nullptr);
+        EXPECT_TRUE(C->HasFocus()) << "the pointer does not take it";
+        EXPECT_FALSE(Root->OnInputEvent(Press("_MouseButLeft")));
+        EXPECT_FALSE(C->HasFocus());
+    }
 }
 
 TEST_F(ControlFocus, ACommandMayDeleteItsMenu)

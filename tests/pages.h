@@ -81,8 +81,10 @@ inline CMwNodRef<CScene2d> NewOverlay()
     };
     const auto root = CreateControl<CControlFrame>();
     root->Id = CMwId("FrameSystemOverlay");
+    add(*root, "FrameToolBar");
     add(*add(*root, "FrameDrovaSphereBar"), "ButtonBrowser", ClassIdOf<CControlButton>);
-    const auto page = add(*add(*root, "FrameDrovalinkBrowser"), "FramePage");
+    const auto browser = add(*root, "FrameDrovalinkBrowser"), page = add(*browser, "FramePage");
+    add(*browser, "FrameHeader");
     add(*page, "QuadBg", ClassIdOf<CControlQuad>);
     for (const auto& parent : { page, add(*root, "FrameTavokLive") }) add(*parent, "FrameDrovalinkPageContainer");
     const CMwNodRef<CScene2d> overlay = new CScene2d;

@@ -53,6 +53,11 @@ void CGameInputRouting::ChangeRouting(bool wasRouting)
 
 // The events of a frame.
 
+static bool IsPress(const SInputValue& event)
+{
+    return event.Input == Input("_TextChar") || (event.Input->Kind == EInputValueKind::Button && event.Value != 0);
+}
+
 void CGameInputRouting::Update()
 {
     const CMwNodRef<CInputPort> port = m_App.InputPort.Get();
@@ -64,10 +69,15 @@ void CGameInputRouting::Update()
     if (!IsRouting() || port->GetInputsMode() == EInputsMode::Config) return;
     m_AxisX = port->GetFormerState(Input("_MenuXAxis")).BitsAsReal();
     m_AxisY = port->GetFormerState(Input("_MenuYAxis")).BitsAsReal();
+    const u32 seenScreens = SGameMenuInputWatcher::s_ScreensShownSoFar;
     for (SInputEvent event; events.Next(&event) && IsRouting();) {
         const SInputValue input = ToMenuInput(event);
         FollowMouse(input);
-        if (!IsDoubleClickOnNewPage(input)) RouteToMenus(input);
+        // After a long frame, several presses arrive at once. If one of them brings up a page or a dialog, the next
+        // ones are no answer to it, because the player has not seen it yet. Only letters reach it, for its text field.
+        const bool isUnseen = SGameMenuInputWatcher::s_ScreensShownSoFar != seenScreens;
+        const bool isLetter = input.Input == Input("_TextChar") && input.Value < 0x10000; // higher values are keys
+        if (!IsDoubleClickOnNewPage(input) && (!isUnseen || isLetter || !IsPress(input))) RouteToMenus(input);
     }
 }
 
@@ -90,7 +100,7 @@ void CGameInputRouting::RouteToMenus(const SInputValue& event)
 // press. The player has hardly seen the new page yet, so that the second press is no answer to it.
 bool CGameInputRouting::IsDoubleClickOnNewPage(const SInputValue& event)
 {
-    const SSeen seen = { m_App.GetTopMenu(), SGameMenuInputWatcher::s_PagesShownSoFar };
+    const SSeen seen = { m_App.GetTopMenu(), SGameMenuInputWatcher::s_ScreensShownSoFar };
     if (event.Value != 0 && event.Input == Input("_MouseButLeft")) m_SeenAtClick = seen;
     return event.Value != 0 && event.Input == Input("_MouseDoubleClick") && m_SeenAtClick && *m_SeenAtClick != seen;
 }
@@ -129,9 +139,7 @@ bool CGameInputRouting::DispatchInputEvent(const SInputValue& event)
     const auto& progress = m_App.LoadProgress;
     if (progress && progress->GetState() == CGameLoadProgress::EState::Loaded && progress->OnInputEvent(event))
         return true;
-    const bool isKey =
-        event.Input == Input("_TextChar") || (event.Input->Kind == EInputValueKind::Button && event.Value != 0);
-    return isKey && EndKeyWaits();
+    return IsPress(event) && EndKeyWaits();
 }
 
 // Finding what is under the pointer.

@@ -10,6 +10,7 @@
 #include "game/clips/clip_viewer.h"
 #include "game/clips/media_context.h"
 #include "game/map/document/challenge.h"
+#include "game/menus/menu_input.h"
 #include "game/scene/game_scene.h"
 #include "scene/scene3d.h"
 #include "system/archive_nod.h"
@@ -57,6 +58,7 @@ static SCameraDesc GetStoredCamera(const CGameCtnChallenge& map)
 void CGameSwitcher::SwitchModule(EMode mode)
 {
     if (mode == Mode && !(mode == EMode::Editor && m_KeepsModules)) return;
+    ++SGameMenuInputWatcher::s_ScreensShownSoFar;
     GmIso4 start;
     if (const CMwNodRef<CGameEditorModule> editor = GetEditor()) {
         if (Mode == EMode::Editor && mode == EMode::Playground)

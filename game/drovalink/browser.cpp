@@ -3,6 +3,7 @@
 #include "audio/engine.h"
 #include "audio/port.h"
 #include "audio/sound.h"
+#include "control/entry.h"
 #include "control/lookup.h"
 #include "control/style/style_sheet.h"
 #include "core/commands/clock.h"
@@ -63,6 +64,7 @@ void CGameDrovalinkBrowser::Attach(CControlContainer* frame)
     Frame = NodAs<CControlFrame>(frame);
     BindFrame();
     if (!Frame) return;
+    Frame->SetIsVisible(false); // until the browser is enabled
     UpdateEnabled();
     FiberCmd->Start();
 }
@@ -83,6 +85,8 @@ void CGameDrovalinkBrowser::BindFrame()
         { "ButtonNextPage", "DrovalinkBrowser_OnForward" }, { "EntryDrovalinkUrl", "DrovalinkBrowser_Link" },
     };
     for (const auto& [control, member] : kMembers) BindControlMember(find(control), this, member);
+    // Only Return opens an address. Otherwise, a half-typed one would be opened when the tool bar hides.
+    if (auto* const entry = NodAs<CControlEntry>(find("EntryDrovalinkUrl"))) entry->ValidateOnLostFocus = false;
     SetControlVisible(m_PageFrame.Get(), false);
     SetControlVisible(m_Background.Get(), false);
 }

@@ -4,6 +4,7 @@
 #include "audio/port.h"
 #include "audio/sound.h"
 #include "control/button.h"
+#include "control/entry.h"
 #include "control/label.h"
 #include "control/lookup.h"
 #include "control/quad.h"
@@ -33,6 +34,7 @@ struct Browser : PageScene, SGameOverlayHost {
         const auto bar = Add<CControlFrame>("FrameDrovaSphereBar"),
                    layout = Add<CControlFrame>("FrameDrovalinkBrowser");
         Add<CControlButton>(*bar, "ButtonBrowser");
+        Add<CControlEntry>(*layout, "EntryDrovalinkUrl");
         const auto page = Add<CControlFrame>(*layout, "FramePage");
         Add<CControlQuad>(*page, "QuadBg");
         Add<CControlFrame>(*page, "FrameDrovalinkPageContainer");
@@ -91,6 +93,20 @@ TEST_F(Browser, OpensFromTheBar)
     EXPECT_TRUE(Link->OnInputEvent({ Input("_Up"), 1 })) << "nobody else gets it";
     Link->OnInputEvent({ Input("_Escape"), 1 });
     EXPECT_FALSE(Link->IsOpen() || Link->GetPage());
+}
+
+// The player may leave an address half typed, for example when the tool bar hides.
+TEST_F(Browser, OpensATypedAddressOnlyOnReturn)
+{
+    auto& entry = *FindNamed<CControlEntry>(Root.Get(), "EntryDrovalinkUrl");
+    Frames();
+    for (const char* const shown : { "", "b" }) {
+        entry.SetText(FromUtf8(Url("b")), 0);
+        if (*shown) entry.OnInputEvent({ Input("_Return"), 1 });
+        Unfocus(&entry);
+        Frames();
+        EXPECT_EQ(Shown(), shown);
+    }
 }
 
 TEST_F(Browser, KeepsAHistory)

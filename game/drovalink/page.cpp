@@ -263,8 +263,7 @@ void CGameDrovalinkPage::OnInputEvent(const SInputValue& event)
     const bool isKey = event.Input == Input("_TextChar") && event.Value >= kFirstKey;
     const bool isLeaving = isKey && event.Value == SInputKey("ESCAPE") << 16;
     // The script must not hear keys that the player types into an entry, here or in a menu: they may be a password.
-    if (isKey && CControlEntry::s_EditedCount == 0 && MainFrame && !MainFrame->GetFrame().GetRoot().HasCapturedFocus())
-        AddEvent(EDrovalinkEvent::KeyPress, nullptr, event.Value);
+    if (isKey && MainFrame && !IsPlayerTyping()) AddEvent(EDrovalinkEvent::KeyPress, nullptr, event.Value);
     // Escape and the key of the menu lead away from the page, which then loses the rights that a former click or key
     // has given it, such as to open links.
     m_HasUserAction &= !isLeaving && event.Input != GetCommonPlayAction("Menu");

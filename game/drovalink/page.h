@@ -129,7 +129,8 @@ private:
     void UpdateWaitingQuads();
     void UpdateLinksInhibition(bool isAttached);
 
-    bool IsKeyBoundInGame(u32 key) const;
+    bool IsPlayerTyping() const;
+    bool IsKeyForOthers(u32 key) const;
     void CompileScript();
     void ScriptStep(bool isVisible);
     void ReleaseScript();
@@ -181,6 +182,7 @@ private:
     // how many elements, and classes of elements, GetClassChildren may still look at in this run of the script
     u32 m_ElementChecksLeft = kMaxElementChecks;
     bool m_HasUserAction = false;
+    u32 m_KeyUsersAtUserAction = 0; // what CountKeyUsers returned when the player last used the page
 };
 
 SGameDrovalinkPageParams WithBudget(SGameDrovalinkPageParams params); // adds a CPageBudget if `params` has none

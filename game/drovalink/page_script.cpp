@@ -1,4 +1,5 @@
 #include "control/container.h"
+#include "control/entry.h"
 #include "control/on_screen.h"
 #include "control/text/url_links.h"
 #include "core/commands/cmd_buffer_core.h"
@@ -10,6 +11,8 @@
 #include "game/drovalink/links.h"
 #include "game/drovalink/page.h"
 #include "game/drovalink/script_handler.h"
+#include "game/menus/menu.h"
+#include "game/menus/menu_input.h"
 #include "input/device.h"
 #include "input/port.h"
 #include "net/socket/address.h"
@@ -149,10 +152,14 @@ void CGameDrovalinkPage::ScriptStep(bool isVisible)
     handler->EndRun();
 }
 
-// Returns true for keys that control the game. On pages in the game, such a key does not count as an action of the
-// player, although the scripts of these pages get it.
-bool CGameDrovalinkPage::IsKeyBoundInGame(u32 key) const
+// Returns true for keys that the player presses for the game or the menus, and not for this page. Such a key does not
+// count as an action of the player, although the script of the page gets it.
+bool CGameDrovalinkPage::IsKeyForOthers(u32 key) const
 {
+    const u32 context = m_Params.HttpContext;
+    if (m_Params.PlaygroundInterface || context == kPageOfNews || context == kPageOfBulletin) return true;
+    if (context != kPageInGame) return false;
+    // the plug-ins of an editor have the keys that the editor does not use
     const CInputPort* const port = m_Params.InputPort.Get();
     if (!port || !port->CurrentActionMap) return false;
     const auto [keyboard, index] = port->FindDeviceByKind(EInputDeviceKind::Keyboard, 0);
@@ -160,14 +167,29 @@ bool CGameDrovalinkPage::IsKeyBoundInGame(u32 key) const
     return object != CInputDevice::kNone && port->CurrentActionMap->FindInput(index, object);
 }
 
+// Returns whether keys may be meant for an entry. An entry of the menus can have the focus before it is edited, and the
+// player may type all the same. This does not count on pages in the browser, because they cover the menus.
+bool CGameDrovalinkPage::IsPlayerTyping() const
+{
+    const bool isInMenus = m_Params.HttpContext != kPageInBrowser && m_Params.Host;
+    const CGameMenu* const menu = isInMenus ? m_Params.Host->GetMenus().Top : nullptr;
+    return CControlEntry::s_EditedCount != 0 || MainFrame->GetFrame().GetRoot().HasCapturedFocus() ||
+           (menu && NodAs<CControlEntry>(menu->GetCurrentFocusedControl()));
+}
+
+// Counts how often the keys have gone to something new: an entry, a page of the menus, a dialog, a race or an editor.
+static u32 CountKeyUsers() { return CControlEntry::s_EditionsSoFar + SGameMenuInputWatcher::s_ScreensShownSoFar; }
+
 void CGameDrovalinkPage::AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key)
 {
     constexpr size_t kMax = 10'000;
     if (!m_Params.ScriptHandler) return;
     const bool isPointer = type == EDrovalinkEvent::MouseOver || type == EDrovalinkEvent::MouseOut;
-    const bool isForGame =
-        type == EDrovalinkEvent::KeyPress && m_Params.HttpContext == kPageInGame && IsKeyBoundInGame(key);
-    m_HasUserAction |= !isPointer && !isForGame;
+    const bool isForOthers = type == EDrovalinkEvent::KeyPress && IsKeyForOthers(key);
+    if (!isPointer && !isForOthers) {
+        m_HasUserAction = true;
+        m_KeyUsersAtUserAction = CountKeyUsers();
+    }
     if (m_Events.size() >= kMax) return LogLimitExceeded("script events");
     m_Events.emplace_back(new CGameDrovalinkScriptEvent(type, element, key));
 }
@@ -226,12 +248,18 @@ bool CGameDrovalinkPage::TakeUserAction()
     return isTrusted || std::exchange(m_HasUserAction, false);
 }
 
-// Returns whether a script may give the focus to an entry of its page. Pages in the game, and pages of titles, need
-// TakeUserAction for that.
+// Returns whether a script may give the focus to an entry of its page. A click on the page gives this right, until the
+// keys go to something new. Otherwise, a page could keep the click until a dialog asks for a password. Pages in the
+// browser, and those of the player, need no click unless the player types into an entry of their layer, such as the
+// address line.
 bool CGameDrovalinkPage::TakeRightToFocusEntry()
 {
-    const bool stays = m_Params.HttpContext == kPageInGame || m_Params.HttpContext == kPageOfTitle;
-    return !stays || TakeUserAction();
+    const bool isLatest = m_KeyUsersAtUserAction == CountKeyUsers();
+    if (m_Params.HttpContext == kPageInBrowser || m_Params.HttpContext == kPageOfPlayer)
+        return isLatest || (MainFrame && !MainFrame->GetFrame().GetRoot().HasCapturedFocus());
+    m_HasUserAction &= isLatest;
+    // a trusted page needs no click, either, but it waits until nobody types
+    return (isLatest || CControlEntry::s_EditedCount == 0) && TakeUserAction();
 }
 
 // A link to another page in the place of this one needs no action of the player. All other links need TakeUserAction.

@@ -1,5 +1,6 @@
 #include "game/drovalink/script_handler.h"
 
+#include "control/entry.h"
 #include "core/commands/clock.h"
 #include "core/members/member_path.h"
 #include "core/text/format.h"
@@ -139,6 +140,7 @@ void CGameDrovalinkScriptHandler::ReadInput(const CInputPort* port)
         { &CGameDrovalinkScriptHandler::KeyDelete, Input("_Delete") },
     };
     for (const auto& [key, input] : keys) this->*key = port && port->GetInputState(input).Value != 0;
+    if (CControlEntry::s_EditedCount != 0) KeySpace = KeyDelete = false; // they belong to the text, maybe a password
     const CInputDeviceMouse* const mouse = port ? port->Mouse : nullptr;
     if (!mouse || !mouse->IsInsideWindow) return;
     MouseX = mouse->PosInViewport.x * -160;

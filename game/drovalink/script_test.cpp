@@ -5,6 +5,7 @@
 #include "core/text/format.h"
 #include "game/current_game.h"
 #include "game/drovalink/elements/entry.h"
+#include "game/menus/menu_input.h"
 #include "game/profile/profile.h"
 #include "game/user_folders.h"
 #include "input/desc.h"
@@ -16,6 +17,7 @@
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 #include "tests/pages.h"
+#include "tests/scenes.h"
 #include "tests/web_server.h"
 
 namespace {
@@ -195,6 +197,31 @@ TEST_F(PageScripts, ReceiveNoKeysTypedOutsideThePage)
     EXPECT_NE(Out(), "");
 }
 
+// While the player types elsewhere, a script may take the keys only after a click on its page. A page beside the menus
+// cannot keep a click until a dialog comes up. A page in the browser may always take the keys from what it covers.
+TEST_F(PageScripts, TakeKeysFromOthersOnlyAfterAClick)
+{
+    const auto layerBelow = NewScene<CScene2d>();
+    const auto below = CreateControl<CControlEntry>();
+    layerBelow->AddObject(*below);
+    ASSERT_TRUE(FocusControl(*below));
+    const auto field = Add<CControlEntry>("Field");
+    for (const u32 context : { kPageInBrowser, kPageOfNews }) {
+        SCOPED_TRACE(context);
+        Run("(Page.GetFirstChild(\"e\") as CYvEntry).StartEdition();",
+            "<label id='a' scriptevents='1'/><entry id='e'/>", { .HttpContext = context });
+        for (int i = 0; i < 2; ++i) Update(); // no control has the focus before it is shown
+        EXPECT_EQ(Find("e").Control->HasFocus(), context == kPageInBrowser);
+        Click("a");
+        context == kPageOfNews ? void(++SGameMenuInputWatcher::s_ScreensShownSoFar) : void(FocusControl(*field));
+        Update();
+        EXPECT_FALSE(Find("e").Control->HasFocus());
+        Click("a");
+        Update();
+        EXPECT_TRUE(Find("e").Control->HasFocus());
+    }
+}
+
 TEST_F(PageScripts, KeepRunningWhenAppendedTextHasErrors)
 {
     Show(Script("declare N = 0; while (True) { N += 1; Say(\"\" ^ N); yield; }"));
@@ -261,15 +288,16 @@ TEST_F(PageScripts, OpenExternalAndJoinLinksOncePerClick)
     EXPECT_EQ(Opened.size(), 3u);
 }
 
-// A page over a race, or of a title, can open the in-game browser only after the player has clicked or pressed a key in
-// the page. "Escape" does not count.
-TEST_F(PageScripts, GameAndTitlePagesOpenLinksOnlyAfterPlayerInput)
+// A page over a race, of a title, or beside the menus can open the in-game browser, or take the keys, only after the
+// player has clicked or pressed a key in the page. "Escape" does not count. Beside the menus, no key does.
+TEST_F(PageScripts, PagesThatStayOpenLinksOnlyAfterPlayerInput)
 {
     const CMwNodRef<CInputPort> port = new CInputPort;
-    for (const u32 context : { kPageInGame, kPageOfTitle }) {
+    for (const u32 context : { kPageInGame, kPageOfTitle, kPageOfNews }) {
         SCOPED_TRACE(context);
-        Run("OpenLink(\"http://x/\", CYvScript::LinkType::DrovalinkBrowser);", "<label id='a' scriptevents='1'/>",
-            { .InputPort = port.Get(), .HttpContext = context });
+        Run("OpenLink(\"http://x/\", CYvScript::LinkType::DrovalinkBrowser);"
+            "(Page.GetFirstChild(\"e\") as CYvEntry).StartEdition();",
+            "<label id='a' scriptevents='1'/><entry id='e'/>", { .InputPort = port.Get(), .HttpContext = context });
         const auto countOpened = [&] {
             Opened.clear();
             for (int i = 0; i < 3; ++i) Update();
@@ -281,7 +309,8 @@ TEST_F(PageScripts, GameAndTitlePagesOpenLinksOnlyAfterPlayerInput)
         for (int i = 0; i < 3; ++i) Click("a");
         EXPECT_EQ(countOpened(), 1u);
         Page->OnInputEvent({ Input("_TextChar"), SInputKey("F9") << 16 });
-        EXPECT_EQ(countOpened(), 1u);
+        EXPECT_EQ(countOpened(), context != kPageOfNews);
+        EXPECT_FALSE(Find("e").Control->HasFocus());
         Click("a");
         Page->OnInputEvent({ Input("_TextChar"), SInputKey("ESCAPE") << 16 });
         EXPECT_EQ(countOpened(), 0u) << "the player wants the menu";

@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
+#include "game/application/profiles/profiles.h"
 #include "game/local_game.h"
 #include "game/players/player_info.h"
 #include "game/profile/profile.h"
@@ -27,6 +28,7 @@ CLocalPlayers::CLocalPlayers(CGameCtnApp& app) : m_App(app)
     auto& players = app.Flow->SplitScreen.Players;
     for (const auto& profile : profiles) {
         const u32 index = u32(players.size());
+        RandomizeMissingVehicleSkins(app, *profile);
         const CFastString login = Format("*splitscreen_%u*", index);
         CMwNodRef<CGamePlayerInfo> player = app.CreateSplitScreenPlayer(*profile, login);
         if (!player) player = new CGamePlayerInfo;

@@ -10,6 +10,7 @@
 #include "game/application/menu_sounds.h"
 #include "game/application/settings.h"
 #include "game/application/translated.h"
+#include "game/drovalink/browser.h"
 #include "game/flow/bench/bench.h"
 #include "game/flow/replays.h"
 #include "game/flow/start_up.h"
@@ -69,6 +70,8 @@ static void EnterMainMenu(CGameCtnApp& app)
         core->IsSimulationEnabled = true;
     }
     SaveAudioVolumesToConfig(app);
+    // The browser needs the session, which did not exist yet when the overlay was set up.
+    if (const auto& browser = app.SystemOverlay->GetDrovalinkBrowser()) browser->UpdateEnabled();
 }
 
 // Runs the menus of a dedicated server, where nobody sits: the menus wait for requests, such as those of tools. Keeps

@@ -247,19 +247,24 @@ static EUISequence GetSeenSequence(const CGameNetPlayerInfo* player)
 
 // Updates the members that tell scripts whether the players have seen the present sequence, such as the podium. After
 // `kLongest`, a sequence counts as seen. For players who joined after its start, the sequence counts as seen at once,
-// because they may still be loading the map.
+// because they may still be loading the map. A shared screen only shows the sequence of its first player, so any other
+// sequence there also counts as seen at once.
 void CGamePlaygroundUIConfigMgr::UpdateSequenceCompletion(u32 gameTime)
 {
     constexpr u32 kLongest = 25000; // ms
-    const bool isNewForAll = UIAll->m_HasNewSequence;
+    const bool isNewForAll = UIAll->m_HasNewSequence, isOnline = Session && Session->IsOnline();
+    const auto getSequence = [this](const CGamePlaygroundUIConfig& ui) {
+        const u32 own = u32(ui.GetValues().UISequence), all = u32(UIAll->GetValues().UISequence);
+        return EUISequence(own ? own : all ? all : 1);
+    };
     UIAll->UISequenceIsCompleted = true;
     for (const auto& ui : UI) {
         if (std::exchange(ui->m_HasNewSequence, false) || isNewForAll) ui->m_SequenceTime = gameTime;
         if (ui == UIAll) continue;
-        const u32 own = u32(ui->GetValues().UISequence), all = u32(UIAll->GetValues().UISequence);
-        const auto shown = EUISequence(own ? own : all ? all : 1);
+        const EUISequence sequence = getSequence(*ui);
+        const bool isShown = isOnline || sequence == getSequence(*UI[1]);
         const bool isRecent = ui->m_SequenceTime && gameTime - *ui->m_SequenceTime < kLongest;
-        ui->UISequenceIsCompleted = !isRecent || shown == GetSeenSequence(ui->m_RecordWithAnswers.Get());
+        ui->UISequenceIsCompleted = !isShown || !isRecent || sequence == GetSeenSequence(ui->m_RecordWithAnswers.Get());
         UIAll->UISequenceIsCompleted &= ui->UISequenceIsCompleted;
     }
 }

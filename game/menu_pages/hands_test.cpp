@@ -1,6 +1,7 @@
 #include "game/application/input_routing.h"
 #include "game/dialogs/player/add_buddy.h"
 #include "game/menus/dialog_answers.h"
+#include "game/menus/menu_controls.h"
 #include "input/port.h"
 #include "scene/scene3d.h"
 #include "tests/game_menus.h"
@@ -84,6 +85,21 @@ TEST_F(Hands, ClickHitsTheButtonReachedInTheSameFrame)
     Click();
     Frames(3);
     EXPECT_EQ(*answer, EDialogAnswer::No);
+}
+
+// After a long frame, several presses arrive at once.
+TEST_F(Hands, SecondPressOfAFrameDoesNotAnswerAQuestionThatNobodyHasSeen)
+{
+    Menus->Menus = Spread(NewMenu("FrameMain: Button CardBack"));
+    BindMenuControls(*Menus, Menus->FindPage("FrameMain"), { { "CardBack", "MenuDrovaSphere_AskQuit" } });
+    Game->ShowMenu(Menus->Menus.Get(), false);
+    Menus->FindPage("FrameMain")->SetIsVisible(true);
+    Frames(3);
+    FocusControl(*FindControlByName(GetFrame(), "CardBack"));
+    Hit(SDL_SCANCODE_RETURN), Hit(SDL_SCANCODE_RETURN), Frames(3);
+    EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "FrameAskYesNo");
+    Hit(SDL_SCANCODE_DOWN), Frames(2), Hit(SDL_SCANCODE_RETURN), Frames(3);
+    EXPECT_EQ(GetShown(Game->BasicDialogs->Dialogs), "") << "by now, the player has seen the question";
 }
 
 TEST_F(Hands, StickPushedBeforeAMenuOpensMovesNoFocus)

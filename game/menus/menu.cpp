@@ -266,7 +266,7 @@ void CGameMenu::ShowFrame(CGameMenuFrame& frame)
 {
     if (frame.GetIsVisible()) return;
     const CMwNodRef<CGameMenuFrame> held = &frame;
-    ++SGameMenuInputWatcher::s_PagesShownSoFar;
+    ++SGameMenuInputWatcher::s_ScreensShownSoFar;
     ShowBackground(frame);
     std::erase(m_PendingHiddenFrames, &frame);
     frame.PendingCount = 0;

@@ -12,9 +12,9 @@ public:
     virtual bool OnInputAfter(const SInputValue& event) = 0;
 
     static inline SGameMenuInputWatcher* s_Current = nullptr;
-    // Counts how often any menu has shown one of its frames. The number tells whether a new page has come up between
-    // the two presses of a double click.
-    static inline u32 s_PagesShownSoFar = 0;
+    // Counts how often a page, a dialog, a race or an editor has come up. When the number has grown, the player sees
+    // something new. Keys then go there, and the second press of a double click was not meant for it.
+    static inline u32 s_ScreensShownSoFar = 0;
     const CGameMenu* WatchedMenu = nullptr;
 
 protected:

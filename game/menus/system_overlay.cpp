@@ -1,8 +1,10 @@
 #include "game/menus/system_overlay.h"
 
 #include "audio/engine.h"
+#include "control/entry.h"
 #include "control/lookup.h"
 #include "core/class_registry.h"
+#include "game/menus/menu_input.h"
 #include "hms/view/viewport.h"
 #include "input/clicks.h"
 #include "input/desc.h"
@@ -161,6 +163,10 @@ void CGameSystemOverlay::Shutdown()
 void CGameSystemOverlay::Update(u32 nowMs)
 {
     if (!m_Host) return;
+    // What has come up below the overlay gets the keys, once no browser and no debugger covers it.
+    const u32 screens = SGameMenuInputWatcher::s_ScreensShownSoFar;
+    if (!IsBrowserOpen() && !IsDebuggerOpen() && std::exchange(m_ScreensSeen, screens) != screens)
+        Unfocus(m_Root.Get());
     if (SGameOverlayPanel* debugger = GetDebugger()) debugger->Update(nowMs);
     const bool hasOtherToolTip = GetBrowser() && GetBrowser()->HasToolTip();
     SetControlVisible(FindFrame("FrameToolTip"), !ToolTip.empty() && !hasOtherToolTip);
@@ -247,7 +253,7 @@ void CGameSystemOverlay::UpdatePicking()
     if (!Overlay) return;
     const bool isOverlayOnTop = IsOverlayOnTop(), isBrowserOpen = IsBrowserOpen(), isDebugging = IsDebuggerOpen();
     CHmsZoneOverlay::EPickEnableMode mode = CHmsZoneOverlay::Disabled;
-    if (m_Host->IsSystemDialogShown() || (isBrowserOpen && m_Host->IsBasicDialogShown()))
+    if (IsBelowDialog())
         mode = CHmsZoneOverlay::Disabled;
     else if (isDebugging || (isBrowserOpen && isOverlayOnTop))
         mode = CHmsZoneOverlay::Foreground;
@@ -257,6 +263,12 @@ void CGameSystemOverlay::UpdatePicking()
 }
 
 // Input.
+
+// Returns whether a dialog needs pointer and keys, and the overlay gets neither.
+bool CGameSystemOverlay::IsBelowDialog() const
+{
+    return m_Host->IsSystemDialogShown() || (IsBrowserOpen() && m_Host->IsBasicDialogShown());
+}
 
 bool CGameSystemOverlay::IsOverlayOnTop() const
 {
@@ -283,7 +295,7 @@ bool CGameSystemOverlay::OnInputEvent(const SInputValue& event)
     const bool isOverlayOnTop = IsOverlayOnTop(), hasBar = ToolBarIsActive || DrovaBarIsActive;
     SGameOverlayPanel *const debugger = GetDebugger(), *const browser = GetBrowser();
     const bool isDebugging = IsDebuggerOpen();
-    if ((!isOverlayOnTop && !hasBar && !isDebugging) || m_Host->IsSystemDialogShown()) return false;
+    if ((!isOverlayOnTop && !hasBar && !isDebugging) || IsBelowDialog()) return false;
 
     const auto isKey = [&event](u32 key) { return event.Input == Input("_TextChar") && event.Value == key << 16; };
     if (debugger && (isKey(SInputKey("G")) || isKey(SInputKey("GRAVE"))) && m_Host->IsKeyDown(SInputKey("LCONTROL")))
@@ -295,11 +307,11 @@ bool CGameSystemOverlay::OnInputEvent(const SInputValue& event)
     if (root && isDebugging) return root->HandleActionOrUrlLink(event) || debugger->OnInputEvent(event), true;
     if (IsNewsShown() && news->OnInputEvent(event)) return true;
     if (root && (hasBar || IsNewsShown() || s_BusyCount > 0) && root->HandleActionOrUrlLink(event)) return true;
-    // An arrow key chooses a control below the overlay. The overlay loses the focus, because Return is then meant for
-    // that control.
-    const bool isArrow = event.Input == Input("_Up") || event.Input == Input("_Down") ||
-                         event.Input == Input("_Left") || event.Input == Input("_Right");
-    if (root && isArrow && event.Value != 0 && !root->HasCapturedFocus()) Unfocus(root.Get());
+    // An arrow key or the tab key chooses a control below the overlay. The overlay loses the focus, because the next
+    // keys are then meant for that control. Below an open browser, there is nothing to choose.
+    const bool isChoice = event.Input == Input("_Up") || event.Input == Input("_Down") ||
+                          event.Input == Input("_Left") || event.Input == Input("_Right") || isKey(SInputKey("TAB"));
+    if (root && isChoice && event.Value != 0 && !(IsBrowserOpen() && root->HasCapturedFocus())) Unfocus(root.Get());
     if (event.Value != 0 && AsSingleClick(event).Input == Input("_MouseButLeft"))
         for (CControlBase* bar : { m_ToolBar.Get(), m_DrovaBar.Get(), browser ? browser->GetHeader() : nullptr })
             if (IsPointerOver(bar)) return true; // IsPointerOver is false for a hidden bar
@@ -311,6 +323,13 @@ bool CGameSystemOverlay::HasFocus() const
 {
     if (IsBrowserOpen()) return true;
     return (ToolBarIsActive || DrovaBarIsActive || IsNewsShown() || IsDebuggerOpen()) && m_Root && m_Root->HasFocus();
+}
+
+// A slider of the tool bar captures the focus, too, while it is dragged. It does not count.
+bool CGameSystemOverlay::IsTyping() const
+{
+    const CControlBase* const focused = m_Root ? m_Root->GetDeepestFocused() : nullptr;
+    return focused && focused->IsKindOf(ClassIdOf<CControlEntry>) && focused->HasCapturedFocus();
 }
 
 void CGameSystemOverlay::SetToolBarForced(bool isForced, u32 mask)

@@ -90,6 +90,7 @@ class CGameSystemOverlay : public CMwNod {
     bool HasBrowser() const { return bool(DrovalinkBrowser); }
     const CMwNodRef<CGameDrovalinkBrowser>& GetDrovalinkBrowser() const { return DrovalinkBrowser; }
     bool HasFocus() const;
+    bool IsTyping() const; // whether the player types into an entry of the overlay
     bool IsToolBarActive() const { return ToolBarIsActive; }
     CGameScriptBuddiesManager* GetBuddies() const { return m_Host ? m_Host->GetBuddies() : nullptr; }
     // `mask` is the caller's own bit, so that several callers can keep the tool bar open
@@ -130,6 +131,7 @@ private:
     bool IsDebuggerOpen() const;
     bool IsPointerOver(CControlBase* control) const;
     bool IsOverlayOnTop() const;
+    bool IsBelowDialog() const;
     bool IsNewsShown() const { return m_News && m_News->IsShown(); }
     CControlContainer* FindFrame(std::string_view name) const;
 
@@ -157,6 +159,7 @@ private:
     GmVec2 m_Pointer; // where the pointer is, as controls are placed: x grows to the left, y to the top
     u32 m_ToolBarLastHovered = 0, m_DrovaBarLastHovered = 0; // HideDelay counts from these times, in ms
     u32 m_ToolBarForceReasons = 0;
+    u32 m_ScreensSeen = 0; // the value of `s_ScreensShownSoFar` when the overlay last looked
     bool m_IsDrovaBarSuppressed = true;
     CMwNodLink<CControlContainer> m_Root;
     CMwNodLink<CControlBase> m_ToolBar, m_DrovaBar;

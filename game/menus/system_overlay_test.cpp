@@ -3,6 +3,7 @@
 #include "control/button.h"
 #include "control/entry.h"
 #include "control/lookup.h"
+#include "control/values/slider.h"
 #include "input/desc.h"
 #include "input/keys.h"
 #include "tests/controls.h"
@@ -64,6 +65,7 @@ struct SystemOverlay : ControlScene, SGameOverlayHost {
     }
     bool IsTriangleEditorOpen() const override { return IsEditing; }
     bool IsSystemDialogShown() const override { return IsAsking; }
+    bool IsBasicDialogShown() const override { return HasMessage; }
     bool IsKeyDown(u32 key) const override { return IsCtrlHeld && key == SInputKey("LCONTROL"); }
 
     // Moves the pointer at the time `nowMs`.
@@ -76,7 +78,7 @@ struct SystemOverlay : ControlScene, SGameOverlayHost {
     }
     bool IsSeen(const char* name) const { return FindControlByName(Root.Get(), name)->GetIsVisible(); }
 
-    bool IsEditing = false, IsAsking = false, IsCtrlHeld = false;
+    bool IsEditing = false, IsAsking = false, HasMessage = false, IsCtrlHeld = false;
     std::string Log;
     CRecordingViewport Viewport;
     const CMwNodRef<CGameSystemOverlay> Bars = new CGameSystemOverlay;
@@ -194,8 +196,24 @@ TEST_F(SystemOverlay, TheDebuggerTakesAllInputThenTheBarsThenTheBrowser)
         EXPECT_EQ(debugger->EventCount, debuggerCount);
         EXPECT_EQ(debugger->Open, isOpen);
     }
+    At(now += 10000, kToolBar);
+    HasMessage = true;
+    EXPECT_FALSE(Bars->OnInputEvent(key)) << "a page below a message gets no keys, even if the tool bar is shown";
     Bars->Shutdown();
     EXPECT_FALSE(browser->Frame || debugger->Frame);
+}
+
+// A slider holds the focus while it is dragged, but the player does not type then.
+TEST_F(SystemOverlay, KnowsWhetherThePlayerTypes)
+{
+    const auto address = Add<CControlEntry>("Address");
+    const auto volume = Add<CControlSlider>("Volume");
+    Frame();
+    ASSERT_TRUE(FocusControl(*address));
+    EXPECT_TRUE(Bars->IsTyping());
+    volume->IsFocusCaptured = true;
+    ASSERT_TRUE(FocusControl(*volume));
+    EXPECT_FALSE(Bars->IsTyping());
 }
 
 TEST_F(SystemOverlay, ShowsThatTheProgramIsBusy)

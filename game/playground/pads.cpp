@@ -2,6 +2,7 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
+#include "game/application/flow.h"
 #include "game/map/document/challenge.h"
 #include "game/players/terminal.h"
 #include "game/playground/playground.h"
@@ -46,9 +47,9 @@ void ShakePads(const CGamePlayground& playground)
 {
     constexpr u32 kLastsMs = 200;
     const CInputPort* const port = playground.App ? playground.App->InputPort.Get() : nullptr;
-    // With several screens, no controller shakes.
-    const bool isAlone = playground.GameTerminals.size() == 1;
-    if (!port || !isAlone || playground.IsPaused()) return;
+    if (!port || playground.GameTerminals.size() != 1 || playground.IsPaused()) return;
+    // With several players, no controller shakes.
+    if (!playground.App->Flow->SplitScreen.Players.empty()) return;
     const SVehicleVis* const vehicle = FindDrivenVehicle(*playground.GameTerminals[0]);
     if (!vehicle) return;
     const u32 end = CMwCmdBufferCore::s_Instance->Timer.GetClockTimeMs() + kLastsMs;

@@ -11,6 +11,7 @@
 #include "game/cameras/free_camera.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/menus/ctn_menus.h"
+#include "game/menus/system_overlay.h"
 #include "game/play_actions.h"
 #include "game/players/player_inputs.h"
 #include "game/players/terminal.h"
@@ -234,7 +235,8 @@ bool CGamePlaygroundBasic::UpdateActionMap()
 {
     CInputPort* const port = App->InputPort.Get();
     if (!port || App->InputRouting->IsRouting()) return false;
-    SInputActionMap* const wanted = m_Interface->IsTyping() ? m_TypingMap : m_ActionMap;
+    const bool isTyping = m_Interface->IsTyping() || App->SystemOverlay->IsTyping();
+    SInputActionMap* const wanted = isTyping ? m_TypingMap : m_ActionMap;
     if (port->CurrentActionMap != wanted) port->SetActionMap(wanted, EInputsMode::NotTimed);
     return true;
 }

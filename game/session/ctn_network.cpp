@@ -40,6 +40,7 @@
 #include "game/session/web/web_resources.h"
 #include "game/titles/title.h"
 #include "game/user_folders.h"
+#include "net/http/script.h"
 #include "scene/vehicles/visuals/vehicle_vis.h"
 #include "system/config/config.h"
 #include "system/engine.h"
@@ -189,7 +190,8 @@ void CGameCtnNetwork::ResetForMenus()
     server.IsFavourite = false;
     server.MapUid = {};
     server.UpgradeInfoLevel(EServerInfoUpdate::Settings);
-    OwnModeServices->CancelLadderMatch();
+    // If a match was just closed, its results are still on their way to the master server. They are not recalled.
+    OwnModeServices->Ladder.Discard();
     ServerMapOverrides = nullptr; // forgets the mods and the music that the last server has set for its maps
     LastRaceReplay = {};
     MapFile->Forget();

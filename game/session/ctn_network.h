@@ -18,6 +18,7 @@ class CGameModeServices;
 class CGamePlayerInfo;
 class CGamePlaygroundScript;
 class CGameWebResources;
+class CNetScriptHttpManager;
 class SGameModeServices;
 class SGameNetMenus;
 class SGameNetPlayground;
@@ -77,6 +78,9 @@ class CGameCtnNetwork : public CGameNetwork, public SNetworkGameServices {
     CMwNodRef<CGamePlaygroundScript> ModeScript; // the script that rules the game; null unless it runs on this machine
     CFastStringInt ModeOfScriptSettings;         // title and name of the mode that the server's script settings are for
     CMwNodRef<CGamePlaygroundScript> FailedModeForDebugging; // the mode that ended the last game with an error
+    // The web requests of the last mode. They go on after its end, because it may have sent results when its server
+    // closed.
+    CMwNodRef<CNetScriptHttpManager> RequestsOfLastMode;
     const std::unique_ptr<CGameModeServices> OwnModeServices;
     // what the scripts of modes can ask of the session: OwnModeServices
     SGameModeServices* ModeServices;

@@ -22,7 +22,7 @@ static const CMwId s_KeyboardId = CMwId::FromUniqueName("6f1d2b61-d5a0-11cf-bfc7
 static const CMwId s_MouseId = CMwId::FromUniqueName("6f1d2b60-d5a0-11cf-bfc7-444553540000");
 
 CInputDeviceDx8Keyboard::CInputDeviceDx8Keyboard(CInputPort& port, const SSdl& sdl, CInputWindow& window)
-    : CInputDevice(port), m_Sdl(sdl), m_Window(window), m_State(kKeyCount)
+    : CInputDevice(port), m_Sdl(sdl), m_Window(window)
 {
     DeviceModelName = InstanceName = u"Keyboard";
     DeviceModelId = CMwId("Keyboard");
@@ -43,13 +43,11 @@ u32 CInputDeviceDx8Keyboard::FindObject(EInputObjectKind kind, u32 instance) con
     return kind == EInputObjectKind::Key && instance < kKeyCount ? instance : kNone;
 }
 
-void CInputDeviceDx8Keyboard::ReadHardwareCurState()
+u32 CInputDeviceDx8Keyboard::GetObjectState(u32 index) const
 {
     const std::span<const u8> held = m_Window.GetKeyStatesByScanCode();
-    for (u32 key = 0; key < kKeyCount; ++key) {
-        const u32 code = ScanCodeOfKey(key);
-        m_State[key] = !Disabled && code != SDL_SCANCODE_UNKNOWN && code < held.size() && held[code];
-    }
+    const u32 code = ScanCodeOfKey(index);
+    return !Disabled && code != SDL_SCANCODE_UNKNOWN && code < held.size() && held[code];
 }
 
 bool CInputDeviceDx8Keyboard::Acquire()
@@ -94,12 +92,10 @@ u32 CInputDeviceDx8Mouse::FindObject(EInputObjectKind kind, u32 instance) const
     return kind <= EInputObjectKind::ZAxis && instance == 0 ? u32(kind) : kNone;
 }
 
-void CInputDeviceDx8Mouse::ReadHardwareCurState() { m_Buttons = Disabled ? 0 : m_Window.GetHeldButtons(); }
-
 u32 CInputDeviceDx8Mouse::GetObjectState(u32 index) const
 {
-    for (u32 button = 1; button <= 8; ++button)
-        if (ObjectOfButton(button) == index) return m_Buttons >> (button - 1) & 1;
+    for (u32 button = 1; button <= 8 && !Disabled; ++button)
+        if (ObjectOfButton(button) == index) return m_Window.GetHeldButtons() >> (button - 1) & 1;
     return 0; // the mouse's axes have no state: only events tell how far it has moved
 }
 

@@ -17,8 +17,8 @@ class CInputDeviceDx8Keyboard : public CInputDevice {
     SInputObjectInfo GetObjectInfo(u32 index) const override;
     u32 FindObject(EInputObjectKind kind, u32 instance) const override;
     bool HasAxes() const override { return false; }
-    void ReadHardwareCurState() override;
-    u32 GetObjectState(u32 index) const override { return m_State[index]; }
+    void ReadHardwareCurState() override {}
+    u32 GetObjectState(u32 index) const override;
     bool Acquire() override;
     void Release() override;
     bool PollHardware(u32, bool) override { return !InputNotAvailable; }
@@ -26,7 +26,6 @@ class CInputDeviceDx8Keyboard : public CInputDevice {
 private:
     const SSdl& m_Sdl;
     CInputWindow& m_Window;
-    std::vector<u8> m_State; // for each key, by its number: whether it was held at the last ReadHardwareCurState()
 };
 
 class CInputDeviceDx8Mouse : public CInputDeviceMouse {
@@ -40,7 +39,7 @@ class CInputDeviceDx8Mouse : public CInputDeviceMouse {
     u32 GetObjectCount() const override { return kObjectCount; }
     SInputObjectInfo GetObjectInfo(u32 index) const override;
     u32 FindObject(EInputObjectKind kind, u32 instance) const override;
-    void ReadHardwareCurState() override;
+    void ReadHardwareCurState() override {}
     u32 GetObjectState(u32 index) const override;
     bool Acquire() override;
     void Release() override;
@@ -48,7 +47,6 @@ class CInputDeviceDx8Mouse : public CInputDeviceMouse {
 
 private:
     CInputWindow& m_Window;
-    u32 m_Buttons = 0; // as CInputWindow::GetHeldButtons gives them
 };
 
 // A game controller. Its objects are the axes, then the buttons, then the hats.

@@ -50,6 +50,8 @@ private:
     const CInputDevice* DeviceOf(const SDL_Event& event) const;
     CInputDeviceDx8Pad* FindPad(SDL_JoystickID id) const;
     void OnDeviceEvent(u32 device, const SDL_Event& event);
+    bool IsHeldByAnother(const SInputDesc& input, u32 device, u32 object) const;
+    void ReleaseIfHeld(u32 device, u32 key);
     void OnObject(u32 device, u32 object, u32 value, u32 time);
     void AddConfigModeEvent(u32 device, u32 object, u32 value);
     SDL_Scancode FindLetter(char letter) const;

@@ -158,8 +158,13 @@ void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)
     case SDL_KEYDOWN:
     case SDL_KEYUP: {
         const u32 key = KeyOfScanCode(event.key.keysym.scancode);
-        if (key == kNoKey || !OnKey(key, event.key) || event.key.repeat) break;
+        if (key == kNoKey) break;
         bool isPressed = event.key.state == SDL_PRESSED;
+        if (!OnKey(key, event.key)) {
+            if (!isPressed) ReleaseIfHeld(device, key);
+            break;
+        }
+        if (event.key.repeat) break;
         if (InputsMode == EInputsMode::Config && IsModifier(key)) {
             // A modifier may be the beginning of a combination such as Alt + Tab. So it only counts when it is
             // released, and only if no other key was pressed after it and the window still has the focus.
@@ -204,12 +209,35 @@ void CInputPortDx8::OnDeviceEvent(u32 device, const SDL_Event& event)
     }
 }
 
+// Returns true if the player holds another key or button of the same input.
+bool CInputPortDx8::IsHeldByAnother(const SInputDesc& input, u32 device, u32 object) const
+{
+    for (u32 i = 0; i < ConnectedDevices.size(); ++i) {
+        const CInputDevice& each = *ConnectedDevices[i];
+        for (u32 other = 0; !each.InputNotAvailable && other < each.GetObjectCount(); ++other)
+            if ((i != device || other != object) && CurrentActionMap->FindInput(i, other) == &input &&
+                CanTakeValue(input, each.GetObjectInfo(other).ValueKind) && each.GetObjectState(other) != 0)
+                return true;
+    }
+    return false;
+}
+
+// Releases the input of a key whose press was meant for the desktop. While such a key was held, IsHeldByAnother or
+// ResyncInputStates may have taken it for a key that the player holds for the game.
+void CInputPortDx8::ReleaseIfHeld(u32 device, u32 key)
+{
+    const SInputDesc* const input = CurrentActionMap ? CurrentActionMap->FindInput(device, key) : nullptr;
+    if (!input || InputsMode == EInputsMode::Config || IsHeldByAnother(*input, device, key)) return;
+    EventStore.AddEventIfChanged({ input, 0 }, GetEventTime());
+}
+
 void CInputPortDx8::OnObject(u32 device, u32 object, u32 value, u32 time)
 {
     if (InputsMode == EInputsMode::Config) return AddConfigModeEvent(device, object, value);
     const SInputDesc* const input = CurrentActionMap->FindInput(device, object);
     if (!input) return;
     ++StatsNbMappedInputsReceived;
+    if (input->Kind == EInputValueKind::Button && value == 0 && IsHeldByAnother(*input, device, object)) return;
     const u32 converted = InputsMode == EInputsMode::Timed ? ConvertTime(time) : m_Frame;
     if (CanTakeValue(*input, ConnectedDevices[device]->GetObjectInfo(object).ValueKind))
         EventStore.AddEvent({ input, value }, converted);

@@ -9,6 +9,7 @@
 #include "system/config/config.h"
 #include "system/machine/shell.h"
 #include "tests/input_window.h"
+#include "tests/pad.h"
 
 #include <gtest/gtest.h>
 
@@ -215,6 +216,43 @@ TEST_F(SdlInput, KeysAreReadAnewWhenTheWindowHasTheFocusAgain)
     for (int frame = 0; frame < 4; ++frame) Core->Frame();
     NextEvents();
     EXPECT_EQ(Port->GetInputState(Input("_LShift")).Value, 0u);
+}
+
+TEST_F(SdlInput, AnInputIsHeldUntilItsLastKeyIsReleased)
+{
+    const SPad pad;
+    Start();
+    Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
+    const auto isHeldAfter = [&](SDL_Scancode key, bool isPressed) {
+        Window.Keys[key] = isPressed;
+        Key(key, isPressed);
+        NextEvents();
+        return Port->GetInputState(Input("_Return")).Value != 0;
+    };
+    EXPECT_TRUE(isHeldAfter(SDL_SCANCODE_RETURN, true));
+    EXPECT_TRUE(isHeldAfter(SDL_SCANCODE_KP_ENTER, true));
+    EXPECT_TRUE(isHeldAfter(SDL_SCANCODE_KP_ENTER, false));
+    pad.SetButton(0, true);
+    EXPECT_TRUE(isHeldAfter(SDL_SCANCODE_RETURN, false)) << "the player still holds the button of the pad";
+    pad.SetButton(0, false);
+    NextEvents();
+    EXPECT_FALSE(Port->GetInputState(Input("_Return")).Value);
+}
+
+TEST_F(SdlInput, AltEnterLeavesNoInputHeld)
+{
+    Start();
+    Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
+    const auto press = [&](SDL_Scancode key, bool isPressed, u32 modifiers = 0) {
+        Window.Keys[key] = isPressed;
+        Key(key, isPressed, modifiers);
+        NextEvents();
+    };
+    press(SDL_SCANCODE_KP_ENTER, true);
+    press(SDL_SCANCODE_RETURN, true, KMOD_LALT);
+    press(SDL_SCANCODE_KP_ENTER, false);
+    press(SDL_SCANCODE_RETURN, false);
+    EXPECT_FALSE(Port->GetInputState(Input("_Return")).Value);
 }
 
 TEST_F(SdlInput, MouseButtonReleasedWithoutFocusIsNotHeld)

@@ -23,6 +23,7 @@
 #include "game/menus/in_game/in_game_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
+#include "game/menus/system_overlay.h"
 #include "game/players/input_source.h"
 #include "game/players/team_profile.h"
 #include "game/playground/interface.h"
@@ -53,6 +54,7 @@
 #include "tests/cards.h"
 #include "tests/fixtures.h"
 #include "tests/hands.h"
+#include "tests/pages.h"
 #include "tests/program.h"
 #include "tests/shown_mode.h"
 #include "tests/tiny_picture.h"
@@ -753,6 +755,7 @@ void JoinHoldingPage(u16 port, int host)
 {
     SCompany game(u"Bob", port, new CRuledCore);
     const CProgramSync pace(host);
+    game.OnCreate = [&] { game.Game->SystemOverlay->Overlay = NewOverlay(); };
     game.OpenTitle();
     game.JoinServer();
     ASSERT_TRUE(game.Hears("I am a fool")) << game.GetState();
@@ -762,6 +765,7 @@ void JoinHoldingPage(u16 port, int host)
         return static_cast<CTestPlayground&>(*game.Game->CurrentPlayground.Nod()).Car->GetLocationPtr()->Transl;
     };
     const GmVec3 start = getPlace();
+    game.Press(SDL_SCANCODE_PRINTSCREEN);
     game.Key(SDL_SCANCODE_UP, true);
     game.Frames(100);
     game.Key(SDL_SCANCODE_UP, false);
@@ -2554,6 +2558,47 @@ TEST(Company, TheModeLearnsThatItsServerCloses)
     game.Title->SoloModeFid = game.Title->NetModeFid = game.Title->SplitScreenModeFid = {};
     game.OpenTitle();
     host("Ends: 2");
+}
+
+// When its server closes, a mode sends the results of a ranked match to the master server, and others to a site of its
+// own. They arrive even though the host is soon back in the menus, and the host gets the points.
+TEST(Company, ResultsArriveEvenIfTheHostLeaves)
+{
+    CRsaKey masterKey;
+    ASSERT_TRUE(masterKey.Generate(1024));
+    CScriptedWebServer site([](const std::string&) { return WebAnswer("200 OK", ""); });
+    SOnlineCompany game(u"Ann", ChoosePort(), masterKey);
+    // The master server lets this player host ranked matches.
+    game.Own.Server.Answers["Connect"] =
+        "<c><l>%login</l><s>S1</s><ls>1</ls><nv><i><n>LadderMatchCreate</n><v>1</v></i></nv></c>";
+    game.Own.Server.Answers["NewOpenMatch"] = "<c/>";
+    game.Own.Server.Answers["NewAddResults"] = "<c><r><i><l>ann</l><v>12.5</v></i></r></c>";
+    game.SaveMaps(u"Duel");
+    game.OpenNetwork();
+    ASSERT_TRUE(game.Launch()) << game.GetState();
+    game.PressButton("CardMultiplayer");
+    ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), game.GetPage() == "FrameInternetLeague"; }));
+    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", R"(main() {
+        RequestLoadMap();
+        while (!MapLoaded) yield;
+        Ladder_OpenMatch_Request();
+        while (Ladder_RequestInProgress) yield;
+        foreach (Score in Scores) {
+            Ladder_AddPlayer(Score);
+            Score.LadderRankSortValue = 1;
+        }
+        UIManager.UIAll.StatusMessage = "Ranked";
+        while (!ServerShutdownRequested) yield;
+        Ladder_CloseMatchRequest();
+        Http.CreatePost(")" + site.GetUrl() + R"(/results", "Ann");
+    })");
+    game.MakeServer();
+    ASSERT_TRUE(game.RunUntil([&] { return game.Accept(), bool(game.Game->CurrentPlayground); })) << game.GetState();
+    game.Reads("Ranked");
+    game.QuitServer();
+    const auto& results = game.Game->Game.Profile->EnsureAccountSettings().LadderResults;
+    EXPECT_TRUE(game.RunUntil([&] { return !results.empty(); }, 300)) << game.GetState();
+    EXPECT_EQ(site.TakeRequests().size(), 1u);
 }
 
 // Before the round begins, the host waits for players who are still on their way. The host can leave meanwhile.

@@ -24,6 +24,7 @@
 #include "input/bindings_config.h"
 #include "input/device.h"
 #include "input/keys.h"
+#include "plug/skin/game_skin.h"
 #include "script/traits/containers.h"
 #include "tests/cards.h"
 #include "tests/fixtures.h"
@@ -327,6 +328,22 @@ TEST_F(LocalPlayers, MayRaceAgainUntilTheirTimeIsUp)
     BeginTurn("Ann");
     Press(SDL_SCANCODE_ESCAPE);
     EXPECT_TRUE(IsInMenus()) << GetState();
+}
+
+// The car got its skin after Bob had last played.
+TEST_F(LocalPlayers, EachGetASkinOnASplitScreen)
+{
+    ASSERT_TRUE(SavePlayerProfile(*Bob) && Quit()) << GetState();
+    Car->Skin = new CPlugGameSkin;
+    Car->Skin->DirName = "Vehicles\\Car";
+    Car->Skin->AddEntry(nullptr, "Diffuse", ClassIdOf<CPlugFileImg>);
+    Environment.Files.Disk.Write("user/Skins/Vehicles/Car/Red.tga", "Red");
+    Start(u"Ann");
+    const SPad pad;
+    Frames(5);
+    const CMwNodRef<CGameCtnReplayRecord> replay = ShareScreen().ReplayRecord;
+    ASSERT_EQ(replay->Ghosts.size(), 2u);
+    for (const auto& ghost : replay->Ghosts) EXPECT_EQ(ghost->Driver.Skins.size(), 1u);
 }
 
 TEST_F(LocalPlayers, DriveTheirOwnCarsOnASplitScreen)

@@ -1,7 +1,9 @@
 // What the pages of the menus show in the course of an evening: answers come while they are open, maps are driven, and
 // titles take turns.
+#include "control/entry.h"
 #include "control/style/style.h"
 #include "control/style/style_sheet.h"
+#include "control/text/text_edition.h"
 #include "core/text/encode.h"
 #include "game/application/online_scores.h"
 #include "game/application/profiles/profiles.h"
@@ -89,6 +91,8 @@ struct MenuEvening : testing::Test, STitleGame {
             Attach(*MakeLayer("InterfaceRoot", "FrameTips", { "Solo", "Editor" }), u"Progress.Scene2d.Kvz").Nod.Nod());
         resources->SystemOverlayFid.Set(
             Attach(*MakeLayer("FrameSystemOverlay", "FrameToolBar", {}), u"Bars.Scene2d.Kvz").Nod.Nod());
+        auto& bars = static_cast<CControlContainer&>(*resources->SystemOverlayFid.GetOrLoad()->Mobils[0]);
+        Add<CControlFrame>(Add<CControlFrame>(bars, "FrameTavokLive"), "FrameDrovalinkPageContainer");
         resources->StyleDefaultTitleLogos = Logos[0];
         Game->SetResources(resources.Get());
 
@@ -644,7 +648,7 @@ TEST_F(MenuEvening, TheLoadingScreenShowsPagesAfterTheSessionHasEnded)
 // password.
 TEST_F(MenuEvening, TheNewsPageGetsNoKeysOfAPassword)
 {
-    Dialogs += "\nFrameDialogConnect: Button ButtonConnect, Entry EntryPassword";
+    Dialogs += "\nFrameDialogConnect: Entry EntryPassword, Button ButtonConnect";
     Ann.Server.Files["/news"] =
         "<drovalink version='1'><label id='out'/><script>main() { declare Out &lt;=&gt; "
         "(Page.GetFirstChild(\"out\") as CYvLabel); while (True) { foreach (Event, PendingEvents) "
@@ -655,8 +659,6 @@ TEST_F(MenuEvening, TheNewsPageGetsNoKeysOfAPassword)
         Furnish();
         std::erase_if(Game->CommandLine.Options,
                       [](const auto& option) { return option.NameWithSlashOrFile == "/password"; });
-        auto& root = static_cast<CControlContainer&>(*Game->Resources->SystemOverlayFid.GetOrLoad()->Mobils[0]);
-        Add<CControlFrame>(Add<CControlFrame>(root, "FrameTavokLive"), "FrameDrovalinkPageContainer");
     };
     bool isTyped = false;
     OnStart = [&] {
@@ -672,11 +674,20 @@ TEST_F(MenuEvening, TheNewsPageGetsNoKeysOfAPassword)
             getNews()->GetFirstChild("out")->GetMemberText("Value", &text);
             return ToUtf8(text);
         };
+        const auto typeKeys = [&] {
+            for (const SDL_Scancode key : { SDL_SCANCODE_T, SDL_SCANCODE_U, SDL_SCANCODE_L }) Press(key);
+        };
+        const auto focus = [&](const char* control) {
+            ASSERT_TRUE(FocusControl(*FindControlByName(dialogs->GetCurrentFrame(), control)));
+        };
+        typeKeys(); // although the player has to press Return first, to edit the entry on which the dialog begins
+        EXPECT_EQ(getHeard(), "");
+        focus("ButtonConnect");
         Press(SDL_SCANCODE_F9);
         const std::string heard = getHeard();
         EXPECT_NE(heard, "") << "it hears other keys";
-        ASSERT_TRUE(FocusControl(*FindControlByName(dialogs->GetCurrentFrame(), "EntryPassword")));
-        for (const SDL_Scancode key : { SDL_SCANCODE_T, SDL_SCANCODE_U, SDL_SCANCODE_L }) Press(key);
+        focus("EntryPassword");
+        typeKeys();
         SHands<STitleGame>::Type("tulips");
         Press(SDL_SCANCODE_RETURN);
         EXPECT_EQ(getHeard(), heard);
@@ -684,6 +695,55 @@ TEST_F(MenuEvening, TheNewsPageGetsNoKeysOfAPassword)
     };
     Open();
     EXPECT_TRUE(isTyped);
+}
+
+// The news may have an entry, which the player leaves half typed. The keys then go to what has come up since.
+TEST_F(MenuEvening, ADialogAndARaceTakeTheKeysFromTheNews)
+{
+    Dialogs += "\nFrameDialogConnect: Entry EntryPassword";
+    Ann.Server.Files["/news"] = "<drovalink version='1'><entry id='name'/></drovalink>";
+    Ann.Server.Answers["Connect"] =
+        "<c><l>ann</l><s>S1</s><nv><i><n>TavokLiveFrame</n><t>" + Ann.Server.Web.GetUrl() + "/news</t></i></nv></c>";
+    Start();
+    const auto getNews = [&] { return Game->SystemOverlay->GetTavokLiveSubPage(); };
+    ASSERT_TRUE(RunUntil(getNews)) << GetState();
+    auto& entry = static_cast<CControlEntry&>(*getNews()->GetFirstChild("name")->Control);
+    const auto clickAndType = [&](const char* text) {
+        SHands<STitleGame>::Move({ 0.5f, 0.5f });
+        for (const bool isThere : { false, true, true }) {
+            if (isThere) SHands<STitleGame>::Click();
+            Frame();
+            // Stands in for the renderer, which finds the control under the pointer.
+            CHmsPicker::SPick& pick = CSceneEngine::FindPickerManager()->Picker->Result;
+            pick.Corpus = entry.Item->GetCorpora()[0];
+            pick.Tree = entry.GetDisplayTree();
+        }
+        SHands<STitleGame>::Type(text);
+        Frames(3);
+        ASSERT_TRUE(entry.GetEdition());
+    };
+
+    clickAndType("An");
+    CGameMenuFrame* const dialog = Game->Menus->FindDialog("FrameDialogConnect");
+    const auto answer = Game->Menus->ShowDialog(dialog);
+    Frames(3);
+    Press(SDL_SCANCODE_RETURN);
+    SHands<STitleGame>::Type("tulips");
+    Frames(3);
+    const auto& password = *FindNamed<CControlEntry>(dialog, "EntryPassword");
+    ASSERT_TRUE(password.GetEdition());
+    EXPECT_EQ(password.GetEdition()->GetText(), u"tulips");
+    Game->CloseMenusDialogs();
+
+    clickAndType("n");
+    ChooseMap(Bay);
+    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
+    SHands<STitleGame>::Type("tulips");
+    Frames(3);
+    EXPECT_EQ(entry.String, u"Ann");
+    clickAndType("a");
+    Press(SDL_SCANCODE_ESCAPE); // ends the typing, and not the race
+    EXPECT_TRUE(Drive()) << GetState();
 }
 
 // The logos of a title go when the player leaves the title. The changes that the title's campaign has made to maps go

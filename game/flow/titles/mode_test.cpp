@@ -26,6 +26,7 @@
 #include "plug/sound/sound_multi.h"
 #include "system/packs/pack_desc.h"
 #include "tests/fixtures.h"
+#include "tests/hands.h"
 #include "tests/pad.h"
 #include "tests/pages.h"
 #include "tests/played_clip.h"
@@ -260,8 +261,10 @@ TEST_F(ShownMode, APartyLeadsTwoPlayersToOneScreen)
         ASSERT_TRUE(IsPlayed()) << GetState();
         EXPECT_EQ(Game->CurrentPlayground->Players.size(), 2u);
         EXPECT_EQ(Game->CurrentPlayground->GameTerminals.size(), 1u);
+        Input->ConnectedDevices[0]->CanRumble = true;
         const CFastString text = "Until " + std::to_string(limit);
         EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with(text); }, 600)) << GetState();
+        EXPECT_TRUE(Input->ConnectedDevices[0]->RumbleRequests.empty()) << "it may be the pad of the other player";
         Leave();
     }
 }
@@ -308,6 +311,23 @@ TEST_F(ShownMode, BalancesTheTeamsOfASplitScreen)
     ASSERT_TRUE(IsPlayed()) << GetState();
     EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with("Teams 12"); }, 600))
         << ReadScreen(*this, *Screen);
+}
+
+// A shared screen shows only Ann's sequence. The mode must not wait until Bob has seen his own.
+TEST_F(ShownMode, EndsTheRoundOfOnePlayerOfASplitScreen)
+{
+    Start(R"(main() {
+        RequestLoadMap();
+        while (!MapLoaded) yield;
+        UIManager.GetUI(Users[1]).UISequence = CGamePlaygroundUIConfig::EUISequence::EndRound;
+        while (!UIManager.GetUI(Users[1]).UISequenceIsCompleted) yield;
+        UIManager.UIAll.StatusMessage = "Bob is out";
+        while (!MatchEndRequested) yield;
+    })");
+    Share();
+    Choose(EMenuResult::PlayMap);
+    ASSERT_TRUE(IsPlayed()) << GetState();
+    EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with("Bob is out"); }, 600));
 }
 
 // What an author chooses for a map is still there on the next day. The type of this map has a script, which knows the
@@ -776,6 +796,23 @@ TEST_F(ShownMode, ChoosesTheNextMap)
         EXPECT_TRUE(RunUntil([&] { return ReadScreen(*this, *Screen).ends_with(text); }))
             << ReadScreen(*this, *Screen) << GetState();
         EXPECT_EQ(Game->Menus->SelectedChallengeInfo->Name, Game->GetChallenge()->MapName) << "as its card says";
+    }
+}
+
+// The address line of the browser comes and goes with the tool bar, from the start of the game on.
+TEST_F(ShownMode, TheAddressLineComesWithTheToolBar)
+{
+    const CMwNodRef<CScene2d> overlay = NewOverlay();
+    const CControlBase* const addressLine =
+        FindControlByName(NodAs<CControlBase>(overlay->Mobils[0].Get()), "FrameHeader");
+    bool wasSeen = false;
+    OnCreate = [&] { Game->SystemOverlay->Overlay = overlay; };
+    OnStart = [&] { wasSeen |= !addressLine->IsActuallyHidden(); };
+    Start();
+    EXPECT_FALSE(wasSeen);
+    for (const bool isAtTop : { true, false }) {
+        SHands<STitleGame>::Move({ 0, isAtTop ? 1.f : 0.f });
+        EXPECT_TRUE(RunUntil([&] { return addressLine->IsActuallyHidden() != isAtTop; }));
     }
 }
 

@@ -296,6 +296,7 @@ void CGamePlaygroundScript::OnServerShutdown()
 {
     ServerShutdownRequested = true;
     if (m_IsRunning) Script_RunScript(Now, 0);
+    if (m_Session) m_Session->RequestsOfLastMode = Http;
 }
 
 CFastStringInt CGamePlaygroundScript::GetRuntimeError() const

@@ -103,6 +103,7 @@ static void TellPoints(CGameCtnNetwork& session, const std::vector<CGameMasterSe
                                  .WinsDrawsLosses = { isFirst && !isDraw, isDraw, !isFirst },
                                  .Login = result->Login });
     }
+    if (!session.IsHosting) return OnLadderResults(session, form); // the server has closed, so only its host is told
     if (!form.Results.empty()) SendGameFormToAll(session, form);
 }
 
