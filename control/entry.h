@@ -48,8 +48,8 @@ class CControlEntry : public CControlText {
     bool IsEditable = true, LosesFocusAfterAction = false;
     // Called when the user stops editing, while the text can still be read, so that code can keep it as a draft.
     SMwBoundMethod<void, CControlEntry*> OnEditionEnds;
-    static inline u32 s_EditedCount = 0;   // how many entries of the program are being edited
-    static inline u32 s_EditionsSoFar = 0; // counts how often the user has begun to edit an entry
+    static inline u32 s_EditedCount = 0;   // how many entries and script editors of the program are being edited
+    static inline u32 s_EditionsSoFar = 0; // counts how often the user has begun to edit one
 
 private:
     void StartEdition();

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <clocale>
 #include <cstdlib>
+#include <cstring>
 #include <string_view>
 #include <unordered_map>
 #include <utility>
@@ -223,6 +224,7 @@ private:
     static size_t OnData(char* data, size_t, size_t size, void* transfer);
     std::string GetCurrentHost() const; // the host that the request goes to, after the redirects so far
     void Limit();
+    bool IsPosting() const;                   // false after most redirects, which lead from a post to its answer
     bool Refuses(const std::string& address); // returns true if the request may not go there
     static curl_socket_t OnOpen(void* transfer, curlsocktype, curl_sockaddr* address);
     static int OnRequest(void* transfer, char* address, char*, int, int);
@@ -323,6 +325,13 @@ void CCurlTransfer::Limit()
     Set(CURLOPT_PREREQDATA, this);
 }
 
+bool CCurlTransfer::IsPosting() const
+{
+    const char* method = "";
+    m_Curl.EasyGet(m_Handle, CURLINFO_EFFECTIVE_METHOD, &method);
+    return strcmp(method, "POST") == 0;
+}
+
 bool CCurlTransfer::Refuses(const std::string& address)
 {
     constexpr u32 kNoConnection = 12029, kNotAllowed = 12156;
@@ -333,7 +342,8 @@ bool CCurlTransfer::Refuses(const std::string& address)
     if (isInside && (m_Request.Restrictions.NoPrivateAddress ||
                      (m_Request.Restrictions.NoPrivateRedirect && m_WasOutside && isOtherHost)))
         m_Refusal = kNoConnection;
-    else if (m_Request.Restrictions.NoOtherHost && isOtherHost)
+    else if (isOtherHost &&
+             (m_Request.Restrictions.NoOtherHost || (m_Request.Restrictions.NoPostToOtherHost && IsPosting())))
         m_Refusal = kNotAllowed;
     else {
         if (!m_HasProxy) s_AreInside.try_emplace(GetBareName(host), isInside).first->second &= isInside;

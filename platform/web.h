@@ -8,9 +8,10 @@
 
 // What a request may not do, for example because a stranger has named its address.
 struct SWebRestrictions {
-    bool NoCookies = false;        // does not use the cookies that other requests share
-    bool NoOtherHost = false;      // a redirect to another host makes the request fail
-    bool NoPrivateAddress = false; // refuses private addresses (see IsPrivateHost), by whatever name
+    bool NoCookies = false;         // does not use the cookies that other requests share
+    bool NoOtherHost = false;       // a redirect to another host makes the request fail
+    bool NoPostToOtherHost = false; // such a redirect makes a post fail if the other host would get it, too
+    bool NoPrivateAddress = false;  // refuses private addresses (see IsPrivateHost), by whatever name
     // a host on the Internet may not redirect the request to a private address
     bool NoPrivateRedirect = false;
 };

@@ -35,6 +35,9 @@ class CSystemEngine : public CMwEngine {
     void SetDataFolder(std::u16string_view relativePath);
     // whether the file lies in the user's folder or the shared one; if there is neither, in that of the program
     bool IsInUserFolders(const CSystemFid& fid) const;
+    // Returns true for a file in these folders that lies in no pack. Strangers must not read such files, because the
+    // files may contain passwords.
+    bool IsOwnFileOfUser(const CSystemFid& fid) const { return !fid.HasBytesElsewhere() && IsInUserFolders(fid); }
 
     // What the program says of itself: to servers, in documents and in menus.
     static constexpr const char *kProductName = "DrovaSphere", *kBuildDate = "2012-12-20-xx_xx",

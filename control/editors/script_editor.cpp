@@ -2,6 +2,7 @@
 
 #include "control/editors/script_edition.h"
 #include "control/editors/script_scanner.h"
+#include "control/entry.h"
 #include "core/chunk_rows.h"
 #include "core/members/member_path.h"
 
@@ -48,6 +49,8 @@ void CControlScriptEditor::CTextFormatter::Format(std::u32string_view text, std:
         if (runs->empty() || !(runs->back().Color == color)) runs->push_back({ token.Start, color });
     }
 }
+
+CControlScriptEditor::~CControlScriptEditor() { CControlEntry::s_EditedCount -= HasCapturedFocus() ? 1 : 0; }
 
 void CControlScriptEditor::OnCreate()
 {
@@ -190,6 +193,7 @@ void CControlScriptEditor::UpdateFromBoundValue()
 void CControlScriptEditor::OnFocusLost()
 {
     const auto held = Hold(this);
+    CControlEntry::s_EditedCount -= HasCapturedFocus() ? 1 : 0;
     if (!IsReadOnly && !GetMemberPath().Entries.empty()) {
         const CFastStringInt text = GetText();
         std::erase(m_BoundText, u'\r');
@@ -204,6 +208,7 @@ void CControlScriptEditor::OnFocusLost()
 void CControlScriptEditor::OnFocusGained()
 {
     if (m_Edition) m_Edition->MoveToStart();
+    if (!HasCapturedFocus()) ++CControlEntry::s_EditedCount, ++CControlEntry::s_EditionsSoFar;
     CControlBase::OnFocusGained();
 }
 

@@ -31,6 +31,7 @@ class CControlScriptEditor : public CControlBase {
     };
 
     CControlScriptEditor() { IsFocusCaptured = true; }
+    ~CControlScriptEditor() override;
     void OnCreate() override;
     void Draw() override;
     void Clean() override;

@@ -6,12 +6,17 @@
 #include "game/drovalink/browser.h"
 #include "game/drovalink/page_container.h"
 #include "game/drovalink/script_handler_sphere.h"
+#include "game/menus/menu_controls.h"
+#include "game/players/player_services.h"
+#include "game/session/ctn_network.h"
+#include "game/session/web/web_resources.h"
 #include "script/engine.h"
 #include "system/packs/pack_manager.h"
 #include "tests/application.h"
 #include "tests/menus.h"
 #include "tests/pages.h"
 #include "tests/scenes.h"
+#include "tests/web_server.h"
 
 namespace {
 
@@ -198,6 +203,62 @@ TEST_F(ProgramWithPages, RestoresMusicVolumeAndNewsAfterATitlePage)
     Frames(5);
     EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPageUrl(), u"http://h.x/news");
     EXPECT_EQ(Game->AudioPort->MusicVolume, 0.5f);
+}
+
+// The news are a page for the player. The home page of a stranger's title must not read them, nor their address.
+TEST_F(ProgramWithPages, OnlyTheirOwnHostReadsTheNews)
+{
+    constexpr const char* kReader =
+        "<drovalink version='1'><label id='out' text='-'/><script>main() { declare Out &lt;=&gt; "
+        "(Page.GetFirstChild(\"out\") as CYvLabel); Out.SetText(\"-\" ^ SubPageUrl); if (SubPage != Null) "
+        "Out.SetText(SubPageUrl ^ (SubPage.GetFirstChild(\"e\") as CYvEntry).Value); }</script></drovalink>";
+    const struct {
+        const char *News, *Home, *Read;
+    } cases[] = {
+        { "http://news.x/?u=ann", "https://news.x/home", "http://news.x/?u=annmy letter" },
+        { "http://news.x/?u=ann", "http://stranger.x/home", "-" },
+        { "news?u=ann", "file://Media/Drovalinks/Home.xml", "-" }, // a short name, and a page from a title's pack
+    };
+    for (const auto& [news, url, read] : cases) {
+        SCOPED_TRACE(url);
+        Web.Documents = {
+            { news, "<drovalink version='1'><entry id='e' name='e' default='my letter'/></drovalink>" },
+            { url, kReader },
+        };
+        Game->SystemOverlay->SetTavokLiveSubPage(FromUtf8(news));
+        Frames(5);
+        const auto frame = CreateControl<CControlFrame>();
+        SGameDrovalinkPageContainer home({ .Host = Game->PageHost.get(),
+                                           .ScriptHandler = new CGameScriptHandlerDrovaSphere(*Game->PageHost),
+                                           .HttpContext = kPageOfTitle },
+                                         *frame);
+        home.Load(FromUtf8(url));
+        for (int i = 0; i < 10; ++i) home.Update(), Frame();
+        CFastStringInt out;
+        home.GetPage()->GetFirstChild("out")->GetMemberText("Value", &out);
+        EXPECT_EQ(ToUtf8(out), read);
+    }
+}
+
+TEST_F(ProgramWithPages, TheNextPlayerDoesNotFindThePagesOfTheFormerOne)
+{
+    for (const char* url : { "http://h.x/find?q=illness", "http://h.x/b" })
+        Web.Documents[url] = "<drovalink version='1'><label id='b'/></drovalink>";
+    CGameDrovalinkBrowser& browser = *Game->SystemOverlay->GetDrovalinkBrowser();
+    browser.OpenUrl(u"http://h.x/find?q=illness"), Frames(5);
+    browser.OpenUrl(u"http://h.x/b"), Frames(5);
+    Game->SystemOverlay->SetTavokLiveSubPage(u"http://h.x/b"), Frames(5);
+    ASSERT_TRUE(browser.GetPage() && Game->SystemOverlay->GetTavokLiveSubPage());
+    g_PlayerServices.OnSignedOut(u"");
+    Frames(5);
+    EXPECT_FALSE(browser.IsOpen() || Game->SystemOverlay->GetTavokLiveSubPage());
+    Web.Requests.clear();
+    browser.SetOpen(true), Frames(5);
+    RunMemberAction(browser, "DrovalinkBrowser_OnBack"), Frames(5);
+    EXPECT_EQ(Web.Requests, "");
+    CFastStringInt link;
+    browser.GetMemberText("DrovalinkBrowser_Link", &link);
+    EXPECT_EQ(link, u"");
 }
 
 TEST_F(ProgramWithPages, ShowsThePagesOfClips)

@@ -55,12 +55,10 @@ CGameDrovalinkBrowser::~CGameDrovalinkBrowser() { Attach(nullptr); }
 
 void CGameDrovalinkBrowser::Attach(CControlContainer* frame)
 {
-    SetOpen(false);
+    ForgetPages();
     FiberCmd->Stop();
     SetControlVisible(Frame.Get(), false);
     Drovalink_Enabled = false;
-    m_History.clear();
-    m_HistoryIndex = -1;
     Frame = NodAs<CControlFrame>(frame);
     BindFrame();
     if (!Frame) return;
@@ -110,6 +108,15 @@ void CGameDrovalinkBrowser::CloseTemporarily()
 {
     m_IsTemporarilyClosed |= IsOpen();
     SetOpen(false);
+}
+
+void CGameDrovalinkBrowser::ForgetPages()
+{
+    SetOpen(false);
+    m_IsTemporarilyClosed = false;
+    m_History.clear();
+    m_HistoryIndex = -1;
+    DrovalinkBrowser_Link.clear();
 }
 
 void CGameDrovalinkBrowser::ReopenIfWanted(bool isWanted)

@@ -32,6 +32,7 @@ class CGameDrovalinkBrowser : public CMwNod, public SGameOverlayPanel {
     void OpenUrl(const CFastStringInt& url);
     bool OnLinkClicked(const SUrlLinkInfo& link); // false: the browser is disabled
     void GoHome();                                // also forgets the history
+    void ForgetPages();                           // also closes the browser
     CGameDrovalinkPage* GetPage() const { return CurrentPage.Get(); }
 
     // true: the player cannot go back, forward or home, and GetHeader returns null

@@ -131,6 +131,7 @@ private:
 
     bool IsPlayerTyping() const;
     bool IsKeyForOthers(u32 key) const;
+    bool IsOfStranger() const;
     void CompileScript();
     void ScriptStep(bool isVisible);
     void ReleaseScript();

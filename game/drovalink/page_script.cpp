@@ -20,6 +20,8 @@
 #include "scene/pocs/picker_manager.h"
 #include "script/engine.h"
 #include "system/engine.h"
+#include "system/file_operations.h"
+#include "system/packs/pack_manager.h"
 
 void CGameDrovalinkPage::AppendScriptElement(const TiXmlElement& element)
 {
@@ -89,11 +91,19 @@ CFastString DrovalinkAddLibraries(const CFastString& page, size_t longest)
     return page;
 }
 
-// Returns true for files in the user's folders, except those in packs. Pages of strangers cannot include such files,
-// because the files may contain passwords.
 static bool IsOfUser(const SScriptSource& source)
 {
-    return source.File && !source.File->HasBytesElsewhere() && CSystemEngine::s_Instance->IsInUserFolders(*source.File);
+    return source.File && CSystemEngine::s_Instance->IsOwnFileOfUser(*source.File);
+}
+
+// Returns whether somebody else has made the page. A web site that installs a file leaves a locator beside it.
+bool CGameDrovalinkPage::IsOfStranger() const
+{
+    const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    const CSystemFid* const file = packs ? packs->FileUrlToFid(m_Params.Url) : nullptr;
+    if (file && FileExists(file->GetFullFileName() + u".loc")) return true;
+    const CFastString host = GetWebHostName();
+    return m_Params.IsFromRemoteServer || m_Params.IsRedirectedToOtherHost || (!host.empty() && !IsThisMachine(host));
 }
 
 // If the new script has errors, the former one goes on.
@@ -106,11 +116,8 @@ void CGameDrovalinkPage::CompileScript()
     if (!ScriptText.empty()) {
         SScriptCompilationLog log;
         SScriptCompilationParams settings = m_Params.ScriptHandler->GetCompileSettings();
-        const CFastString host = GetWebHostName();
-        const bool isOfStranger =
-            m_Params.IsFromRemoteServer || m_Params.IsRedirectedToOtherHost || (!host.empty() && !IsThisMachine(host));
-        settings.FindText = [=, texts = m_Libraries, find = settings.FindText](const auto& name,
-                                                                               SScriptSource* source) {
+        settings.FindText = [isOfStranger = IsOfStranger(), texts = m_Libraries,
+                             find = settings.FindText](const auto& name, SScriptSource* source) {
             const auto known = texts.find(name);
             if (known == texts.end()) return find(name, source) && !(isOfStranger && IsOfUser(*source));
             source->Text = known->second;

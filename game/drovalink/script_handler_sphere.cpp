@@ -4,6 +4,8 @@
 #include "audio/port.h"
 #include "game/drovalink/page.h"
 #include "game/menus/system_overlay.h"
+#include "net/http/client.h"
+#include "system/paths.h"
 
 // clang-format off
 MW_CLASS_TABLE(CGameScriptHandlerDrovaSphere) = {
@@ -69,10 +71,17 @@ void CGameScriptHandlerDrovaSphere::SetMusicVolume(const float& volume)
         m_PageMusicVolume = port->MaxMusicVolume = volume;
 }
 
+// Returns an empty text if a page of another host asks, unless that page has set the address itself. The address may
+// say who the player is.
 CFastStringInt CGameScriptHandlerDrovaSphere::GetSubPageUrl() const
 {
     const CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();
-    return overlay ? overlay->GetTavokLiveSubPageUrl() : CFastStringInt();
+    if (!overlay) return {};
+    const auto& [url, openerWebHost] = overlay->GetTavokLiveSubPageAddress();
+    if (m_IsTrusted || !GetPage()) return url;
+    const CFastString host = GetPage()->GetWebHostName();
+    const bool isOfHost = !host.empty() && EqualsNoCase(host, ParseHttpUrl(ToUtf8(url)).Server);
+    return isOfHost || openerWebHost == host ? url : CFastStringInt();
 }
 
 void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& urlInOverlay)
@@ -94,8 +103,22 @@ void CGameScriptHandlerDrovaSphere::SubPageReload() // loads the page again, wit
     if (overlay) overlay->SetTavokLiveSubPage(SPageAddress(overlay->GetTavokLiveSubPageAddress()));
 }
 
+// Returns the host that has sent `page`, or "file://" if the page lies on this computer. Returns an empty text if
+// neither is certain.
+static CFastString GetOrigin(const CGameDrovalinkPage& page)
+{
+    const CFastString scheme = UrlSplit(page.GetParams().Url).SchemeWithSlashes;
+    return scheme == "file://" ? scheme : page.GetWebHostName();
+}
+
+// Returns null if a page from elsewhere asks, because the subpage holds what its host shows to the player, and what the
+// player types there.
 CGameDrovalinkPage* CGameScriptHandlerDrovaSphere::GetSubPage() const
 {
     const CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();
-    return overlay ? overlay->GetTavokLiveSubPage() : nullptr;
+    CGameDrovalinkPage* const subPage = overlay ? overlay->GetTavokLiveSubPage() : nullptr;
+    const CGameDrovalinkPage* const page = GetPage();
+    if (m_IsTrusted || !page || !subPage || page == subPage) return subPage;
+    const CFastString origin = GetOrigin(*page);
+    return !origin.empty() && EqualsNoCase(origin, GetOrigin(*subPage)) ? subPage : nullptr;
 }

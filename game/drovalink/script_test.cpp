@@ -1,3 +1,4 @@
+#include "control/editors/script_editor.h"
 #include "control/entry.h"
 #include "control/frame_styled.h"
 #include "control/text.h"
@@ -179,22 +180,29 @@ TEST_F(PageScripts, CanFindMoveHideAndUnloadElements)
     }
 }
 
-// The script hears no keys while the player types outside the page, such as in the chat.
+// The script hears no keys while the player types outside the page, such as in the chat or in the editor of scripts.
 TEST_F(PageScripts, ReceiveNoKeysTypedOutsideThePage)
 {
-    Run("foreach (Event, PendingEvents) Say(Event.CharPressed);");
-    const auto field = Add<CControlEntry>("Field");
     const auto press = [&] {
         Page->OnInputEvent({ Input("_TextChar"), SInputKey("F9") << 16 });
         Update();
     };
-    Update();
-    ASSERT_TRUE(FocusControl(*field));
-    press();
-    EXPECT_EQ(Out(), "");
-    Unfocus(field.Get());
-    press();
-    EXPECT_NE(Out(), "");
+    const auto layer = CreateControl<CControlFrame>();
+    Scene->AddObject(*layer);
+    CControlBase* const fields[] = { Add<CControlEntry>(*layer, "Chat").Get(),
+                                     Add<CControlScriptEditor>(*layer, "Script").Get() };
+    for (CControlBase* const field : fields) {
+        SCOPED_TRACE(field->GetIdName());
+        Run("foreach (Event, PendingEvents) Say(Event.CharPressed);");
+        Update();
+        ASSERT_TRUE(FocusControl(*field));
+        press();
+        EXPECT_EQ(Out(), "");
+        Unfocus(field);
+        press();
+        EXPECT_NE(Out(), "");
+    }
+    layer->RemoveFromScene();
 }
 
 // While the player types elsewhere, a script may take the keys only after a click on its page. A page beside the menus
@@ -479,6 +487,14 @@ TEST_F(PageScripts, RemotePagesCannotIncludeThePlayersLibraries)
     EXPECT_EQ(show("file://Media/a.xml", false), "secret");
     EXPECT_EQ(show("file://Media/a.xml", true), "");
     EXPECT_EQ(show("http://h.x/a.xml", false), "");
+
+    // A web site has installed the page, and has left a locator beside it.
+    CSystemPackManager packs;
+    packs.SetStdFolders(UserFolders(), kMediaFolder);
+    files.Disk.Write("user/Media/a.xml", page);
+    EXPECT_EQ(show("file://Media/a.xml", false), "secret");
+    files.Disk.Write("user/Media/a.xml.loc", "http://h.x/a.xml");
+    EXPECT_EQ(show("file://Media/a.xml", false), "");
 }
 
 TEST(PrivateHosts, AreKnownByTheirIpAddresses)

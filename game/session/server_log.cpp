@@ -23,6 +23,7 @@ void OpenServerLog(CGameNetwork& session)
     const CFastStringInt path = folder->GetFullDirName() + u"Logs\\Server_" + Widen(day) + u".txt";
     if (session.ServerLog && *session.ServerLog->GetFileName() == path) return;
     CreateDirectoryRecursive(path);
+    if (!FileExists(path)) MakePrivate(path); // players may type passwords into the chat
     session.ServerLog = std::make_unique<CSystemFile>(path, CSystemFile::Appends);
     if (session.ServerLog->IsOpen()) return;
     Log("Cannot write file " + HostPath(path) + " : " + ToUtf8(session.ServerLog->Close().Why));

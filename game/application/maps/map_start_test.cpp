@@ -322,6 +322,28 @@ TEST_F(MapStart, VariablesFollowTheMapToANewId)
     MapInfoCache().ClearCache();
 }
 
+// The variables of the player, of guests and of web hosts stand in the same list as those of maps.
+TEST_F(MapStart, AMapCannotTakeTheVariablesOfOthers)
+{
+    const CLogCapture quiet;
+    const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
+    profile->Init();
+    App->Game.Profile = profile.Get();
+    CScriptTraitsMetadata coins; // the script variable "Laps", an Integer with the value 5
+    ASSERT_TRUE(Load(coins, "00 20 00 11  02 00 00 00  01 00 00 00"
+                            "04 00 00 00 4C 61 70 73  02 00 00 00  05 00 00 00  01 DE CA FA"));
+    for (const char* const name : { "Player", "Player bob", "shop.example" }) {
+        CScriptTraitStorage& ofPlayer = profile->ScriptPersistentTraits_NoTitle->GetContainer(name);
+        ASSERT_TRUE(ofPlayer.CopyFrom(coins.Storage));
+        Map->Identifier.Id = CMwId::FromUniqueName(name);
+        Start();
+        EXPECT_FALSE(Map->GetScriptTraits()->Persistent);
+        Map->CreateUid(); // as when the map is saved in a file of its own
+        App->UnloadChallenge();
+        EXPECT_EQ(ofPlayer.GetCount(), 1u) << name;
+    }
+}
+
 TEST_F(MapStart, WithoutARendererAMapKeepsItsPictureAndItsLight)
 {
     const CLogCapture quiet;

@@ -127,12 +127,22 @@ CMwNodRef<CScriptTraitsPersistent> GetPlayerVariables(const CGamePlayerProfile* 
                                                       : profile->ScriptPersistentTraits_NoTitle;
 }
 
+// Returns whether the player's list of variables may have a container of this name that belongs to a player (see
+// FindVariables in game/session/mode_script/playground_script.cpp) or to a web host (see
+// CGameDrovalinkPage::BindTraits). A map with such an id gets no variables, because its author could read, change and
+// delete those of the others.
+static bool IsNameOfOtherVariables(std::string_view id)
+{
+    return id == "Player" || id.starts_with("Player ") || id.find('.') != id.npos;
+}
+
 void CRunningMap::BindVariables()
 {
     ReleaseVariables(); // the variables of the former player stay with that player
     m_PlayerVariables = GetPlayerVariables(CurrentGame().Profile.Get());
     m_VariablesId = Map->Identifier.Id.GetText();
-    if (m_PlayerVariables) Map->GetScriptTraits()->Persistent = &m_PlayerVariables->GetContainer(m_VariablesId);
+    if (m_PlayerVariables && !IsNameOfOtherVariables(m_VariablesId))
+        Map->GetScriptTraits()->Persistent = &m_PlayerVariables->GetContainer(m_VariablesId);
 }
 
 // Takes the player's script variables away from the map. They are stored under the id that the map had in

@@ -14,6 +14,7 @@
 #include "net/master/server.h"
 #include "plug/file/file_text_script.h"
 #include "script/engine.h"
+#include "script/parser/parse_tree.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/packs/author_files.h"
@@ -76,10 +77,14 @@ void CNeedsOfText::AddScript(const CFastString& text)
     };
     for (const SScriptDependency& each : engine->GetScriptDependencies(text, &m_File, params))
         if (each.File) Files.emplace_back(each.File);
-    // Adds each script file whose name stands between quotes. The text of a game mode may contain whole pages, with a
-    // backslash before each quote, and the scripts of these pages may include script files, too.
-    for (const CFastString& name : Split(text, "\"\\", true))
-        if (SScriptSource source; FindScriptText(FromUtf8(name), &source)) Files.emplace_back(source.File);
+    // Adds each script file that a text in the script names between quotes. Such a text may be a whole page, whose
+    // script includes script files, too. Names in comments do not count.
+    SScriptCompilationLog log;
+    const std::unique_ptr<CScriptParseTree> tree = ParseScriptText(text, params.ClassAliases, {}, log);
+    for (const SScriptNode& node : tree->Nodes)
+        if (node.Kind == EScriptNode::Text && node.Text)
+            for (const CFastString& name : Split(ToUtf8(*node.Text), "\"\\", true))
+                if (SScriptSource source; FindScriptText(FromUtf8(name), &source)) Files.emplace_back(source.File);
 }
 
 void CNeedsOfText::AddElement(const TiXmlElement& element, const CFastString& folder)

@@ -1,5 +1,6 @@
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
+#include "game/drovalink/browser.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/system_overlay.h"
 #include "game/session/ctn_network.h"
@@ -15,6 +16,8 @@ void CGameFlow::OnSignedOut(const CFastStringInt& reason)
     App.BuddySwitchTask.Abort();
     if (App.Menus) App.Menus->ForgetAccount();
     App.SystemOverlay->SetToolBarForced(false, CGameSystemOverlay::kForcedByNewMessages);
+    if (const auto& browser = App.SystemOverlay->GetDrovalinkBrowser()) browser->ForgetPages();
+    App.SystemOverlay->SetTavokLiveSubPage({}); // the news may greet the player by name
     if (const auto* const session = GetSession(App); session && session->WebResources)
         session->WebResources->ForgetAccount();
     ForgetWebCookies();

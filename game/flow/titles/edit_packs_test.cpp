@@ -630,7 +630,9 @@ TEST_F(PackEditor, PacksWhatTheFilesOfATitleNeed)
                 CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\B.Map.Kvz"), *other) &&
                 CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Work\\Maps\\C.Map.Kvz"), *later));
     const std::pair<const char*, const char*> files[] = {
-        { "Scripts/Modes/Race.Script.txt", "#Include \"Libs/Sums.Script.txt\" as S\nmain() {}" },
+        { "Scripts/Modes/Race.Script.txt",
+          "// see \"Club.Script.txt\"\n#Include \"Libs/Sums.Script.txt\" as S\nmain() {}" },
+        { "Scripts/Club.Script.txt", "Text GetPassword() { return \"secret\"; }" },
         { "Scripts/Libs/Sums.Script.txt", "Integer Sum() { return 1; }" },
         { "Scripts/Libs/Times.Script.txt", "Integer Time() { return 1; }" },
         { "Work/Scripts/Libs/Later.Script.txt",

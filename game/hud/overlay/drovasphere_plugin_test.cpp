@@ -105,7 +105,8 @@ TEST_F(Plugins, ShowPagesAndWriteToFriends)
     server.Say("<presence from='ann@localhost/x'><show>away</show></presence>");
     server.Await("PresenceChange 1");
     server.Say("<message from='ann@localhost/x' type='chat'><body>hi</body></message>"
-               "<message from='eve@localhost/x' type='chat'><body>buy</body></message>");
+               "<message from='eve@localhost/x' type='chat'><body>buy</body></message>"
+               "<message from='ann@evil.example/x' type='chat'><body>buy</body></message>");
     server.Await("Message hi1");
     server.Run(50);
     EXPECT_EQ(server.Received.find("buy"), CFastString::npos);

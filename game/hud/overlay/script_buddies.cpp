@@ -179,6 +179,12 @@ void CGameScriptBuddiesManager::UpdatePresences()
     }
 }
 
+// Returns the chat server of a friend. The same login on another chat server belongs to somebody else.
+const CFastString& CGameScriptBuddiesManager::GetDomainOf(const CGameScriptBuddy& buddy) const
+{
+    return buddy.ChatDomain.empty() ? m_Account.Domain : buddy.ChatDomain;
+}
+
 // Turns messages from friends into events. Messages from strangers are dropped.
 void CGameScriptBuddiesManager::TakeMessages()
 {
@@ -187,7 +193,7 @@ void CGameScriptBuddiesManager::TakeMessages()
         SNetXmppJid sender;
         SplitJid(message.From, &sender);
         CGameScriptBuddy* const buddy = GetBuddyFromLogin(sender.Node);
-        if (!buddy) continue;
+        if (!buddy || !EqualsNoCase(sender.Domain, GetDomainOf(*buddy))) continue;
         auto& event =
             *PendingEvents.emplace_back(new CGameScriptBuddiesEvent(CGameScriptBuddiesEvent::EType::Message, *buddy));
         event.SenderResource = sender.Resource;
@@ -209,8 +215,7 @@ EMwParamResult CGameScriptBuddiesManager::SendMessage(CGameScriptBuddy* buddy, c
 {
     if (!buddy) return Refuse("Parameter is not a CGameScriptBuddy.");
     if (CurrentConnectionStatus != EConnectionStatus::Online) return Refuse("Not online");
-    const CFastString& domain = buddy->ChatDomain.empty() ? m_Account.Domain : buddy->ChatDomain;
-    m_Session->SendMessage(MakeJid(buddy->GetLogin(), domain), type, body);
+    m_Session->SendMessage(MakeJid(buddy->GetLogin(), GetDomainOf(*buddy)), type, body);
     return kParamDone;
 }
 

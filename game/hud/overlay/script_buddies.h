@@ -93,6 +93,7 @@ private:
     void UpdatePresences();
     void TakeMessages();
 
+    const CFastString& GetDomainOf(const CGameScriptBuddy& buddy) const;
     EMwParamResult SendMessage(CGameScriptBuddy* buddy, const CFastString& type, const CFastStringInt& body);
     EMwParamResult ChangePresence(const CFastString& show, const CFastStringInt& status);
     CGameScriptBuddy* GetBuddyFromLogin(const CFastString& login) const;

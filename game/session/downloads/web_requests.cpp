@@ -26,6 +26,7 @@ private:
 CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server, SGameWebRequest request)
 {
     CWebTransferGuard<CNetMasterServerDownload, &CNetMasterServer::CancelDownload> guard(server);
+    request.Restrictions.NoPostToOtherHost = true; // what the player types into a form is for the form's host alone
     const SNetDownloadOptions options = { .Context = request.Context,
                                           .AllowRedirect = true,
                                           .MaxSize = kMaxDocumentSize,
@@ -42,6 +43,11 @@ CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server
         guard.Transfer->IsRedirectedToOtherHost) {
         request.Restrictions.NoOtherHost = false;
         request.Restrictions.NoCookies = true;
+        co_return co_await FetchDocument(server, std::move(request));
+    }
+    constexpr s32 kRedirectRefused = 12156;
+    if (request.Post && guard.GetError() == kRedirectRefused) { // the other host may still show a page
+        request.Post.reset();
         co_return co_await FetchDocument(server, std::move(request));
     }
     if (!guard.Transfer || guard.GetError() != 0) co_return SGameWebDocument{ .Error = guard.GetError() };

@@ -3,7 +3,9 @@
 #include "game/application/ctn_app.h"
 #include "game/online/master_server.h"
 #include "game/session/web/web_request.h"
+#include "net/socket/address.h"
 #include "system/engine.h"
+#include "system/packs/pack_manager.h"
 #include "system/paths.h"
 
 // The steps of a request that need its document: CompletePage for a page, RunDrovaCode for a code.
@@ -30,11 +32,27 @@ static CMwRoutine FetchInclude(CGameWebResources* web, CGameWebRequest* request,
                                CMwNodRef<CGameDrovaNetResource> include)
 {
     CGameDrovaNetResource::SContent& content = include->Content;
-    if (include == page) co_return request->Fail(kNotAPageError); // a page cannot include itself
-    if (content.Document && content.ExpiryTime >= request->Start) co_return;
+    // A document that another host has sent may be what that host shows to the player. So it is fetched again, and then
+    // without cookies for that host.
+    const bool isFresh = content.Document && content.ExpiryTime >= request->Start;
+    if (isFresh && !content.IsRedirectedToOtherHost) co_return;
     request->ForgetDocument(*include);
     content.ExpiryTime = page->Content.ExpiryTime;
     co_await DownloadDrovaNetResource(web, request, include, page.Get());
+}
+
+// Returns whether `page` may include the file at `url`. Pages of strangers get files from packs, and those in the two
+// folders for pages, but no other files of the user.
+static bool MayIncludeFile(const CGameDrovaNetResource::SContent& page, const CFastString& url)
+{
+    const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
+    const CSystemFid* const file = packs ? packs->FileUrlToFid(url) : nullptr;
+    const CFastString host = ParseHttpUrl(page.Url).Server;
+    const bool isOfStranger = page.IsRedirectedToOtherHost || (!host.empty() && !IsThisMachine(host));
+    if (!file || !isOfStranger || !CSystemEngine::s_Instance->IsOwnFileOfUser(*file)) return true;
+    const CFastStringInt path = FoldCase(file->GetFullFileName());
+    return path.find(u"\\media\\drovalinks\\resources\\") != path.npos ||
+           path.find(u"\\media\\drovalinks\\loadscreens\\") != path.npos;
 }
 
 CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNodRef<CGameDrovaNetResource> page)
@@ -53,12 +71,14 @@ CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNod
         CFastString url = element->Attribute("url") ? element->Attribute("url") : "";
         if (url.empty()) continue;
         ResolveRelativeUrl(folder, &url);
-        CMwNodRef<CGameDrovaNetResource> include = web->FindResourceByUrl(url);
-        if (!include)
-            include = EqualsNoCase(url, page->Content.Url) ? page : new CGameDrovaNetResource(FromUtf8(url), url);
+        if (EqualsNoCase(url, page->Content.Url)) co_return request->Fail(kNotAPageError); // no page includes itself
+        if (!MayIncludeFile(page->Content, url)) co_return request->Fail(kNetInvalidUrl);
+        const bool isPublic = GetRestrictionsOf(*page, url).NoCookies;
+        CMwNodRef<CGameDrovaNetResource> include = isPublic ? web->GetPublicResource(url) : web->FindResourceByUrl(url);
+        if (!include) include = new CGameDrovaNetResource(FromUtf8(url), url);
         co_await FetchInclude(web, request, page, include);
         if (request->IsOver()) co_return;
-        web->AddResource(include);
+        if (!isPublic) web->AddResource(include);
         count += CountParts(*include->Content.Document->RootElement());
         if (count > kMaxPageParts) co_return request->Fail(kTooLargeError);
         element->Parent()->ReplaceChild(element, *include->Content.Document->RootElement());

@@ -55,11 +55,19 @@ CGameDrovaNetResource* CGameWebResources::FindResourceByUrl(const CFastString& u
     return isStillThere ? found->second.Get() : nullptr;
 }
 
+CMwNodRef<CGameDrovaNetResource> CGameWebResources::GetPublicResource(const CFastString& url)
+{
+    CMwNodRef<CGameDrovaNetResource>& resource = m_PublicByUrl[FoldUrl(url)];
+    if (!resource) resource = new CGameDrovaNetResource(FromUtf8(url), url);
+    return resource;
+}
+
 void CGameWebResources::ForgetAccount()
 {
     CancelRequests();
     m_ByKey.clear();
     m_ByUrl.clear();
+    m_PublicByUrl.clear();
     m_MediaByUrl.clear();
     PageTimes.clear();
     m_TimedPage = kNoPageTime;
@@ -77,6 +85,9 @@ void CGameWebResources::ForgetUnused()
     for (const auto& [url, resource] : m_ByUrl)
         if (resource->GetRefCount() == kOnlyHere && resource->Content.ExpiryTime < now)
             resource->Content.Document = nullptr;
+    std::erase_if(m_PublicByUrl, [now](const auto& each) {
+        return each.second->GetRefCount() == 1 && each.second->Content.ExpiryTime < now;
+    });
 }
 
 CSystemData* CGameWebResources::FindSystemData(const CFastString& url)
@@ -322,6 +333,7 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
     PausePageDownloads();
     CMwNodRef<CGameDrovaNetResource> resource;
     CFastString address = ToUtf8(asked.Url);
+    SHttpUrl receiver; // the first web address that gets what the player has typed into a form
     for (int redirections = 0; !request.IsOver(); ++redirections) {
         NormalizeUrlString(address);
         if (StartsWithOneOf(address, { "drovasphere://", "#" })) {
@@ -337,6 +349,11 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
             // the permission to install only counts for a document that is opened by its short name, not by its address
             resource->InstallAllowed = false;
         }
+        // What the player sends to a host does not go on to another one. It does not go on from https to http either,
+        // because others could read it on the way.
+        const SHttpUrl next = ParseHttpUrl(resource->Content.Url);
+        if (receiver.Server.empty()) receiver = next;
+        if (!EqualsNoCase(next.Server, receiver.Server) || next.IsSecure < receiver.IsSecure) request.Post.reset();
         if (!request.IsOver()) co_await OpenResource(this, &request, resource);
         if (request.IsOver() || resource->Content.Kind != EDrovaNetKind::Redirect) break;
         address = XmlReadElementText(resource->Content.Document->FirstChildElement("redirect"));

@@ -35,6 +35,9 @@ public:
     void AddResource(CMwNodRef<CGameDrovaNetResource> resource);
     CGameDrovaNetResource* FindResourceByKey(const CFastStringInt& key) const;
     CGameDrovaNetResource* FindResourceByUrl(const CFastString& url) const override;
+    // Returns the document for pages of other hosts that include it. This document is fetched without cookies and
+    // without data about the player, so it is not the one that the player gets at the same address.
+    CMwNodRef<CGameDrovaNetResource> GetPublicResource(const CFastString& url);
 
     // Installs the archives of files for pages, and registers the files that lie below "loadscreens" and "resources" in
     // "Media\Drovalinks\". Archives and files that are known already are skipped.
@@ -55,9 +58,9 @@ private:
 
     u32 m_CancelCount = 0;
     // Documents by name and by address, without regard to case. A document may still be listed under an address that it
-    // had before.
+    // had before. `m_PublicByUrl` has those of GetPublicResource.
     std::unordered_map<CFastStringInt, CMwNodRef<CGameDrovaNetResource>> m_ByKey;
-    std::unordered_map<CFastString, CMwNodRef<CGameDrovaNetResource>> m_ByUrl;
+    std::unordered_map<CFastString, CMwNodRef<CGameDrovaNetResource>> m_ByUrl, m_PublicByUrl;
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_MediaByUrl; // pictures, sounds and films
     // the index in `PageTimes` of the site that the player reads, or kNoPageTime
     size_t m_TimedPage = kNoPageTime;

@@ -299,6 +299,97 @@ TEST_F(WebPages, PublicSitesCannotOpenPrivateAddresses)
     unsetenv("http_proxy");
 }
 
+// A form that the player has filled in is answered by a document that leads elsewhere. Only the form's own host gets
+// what the player has typed.
+TEST_F(WebPages, SendFormsToNoOtherHost)
+{
+    CScriptedWebServer proxy([](const std::string& request) {
+        const size_t next = request.find("?next=");
+        const std::string address = request.substr(next + 6, request.find(' ', next) - next - 6);
+        return WebAnswer("200 OK", next == request.npos ? "<drovalink/>" : "<redirect>" + address + "</redirect>");
+    });
+    setenv("http_proxy", proxy.GetUrl().c_str(), true);
+    for (const auto& [next, isSameHost] : { std::pair("http://shop.example/start", true),
+                                            { "shop.example:81/start", true },
+                                            { "http://partner.example/start", false } }) {
+        SCOPED_TRACE(next);
+        EXPECT_TRUE(Run(Web->GetDrovaNetResource({ .Url = u"http://shop.example/sign-in?next=" + Widen(next),
+                                                   .Context = {},
+                                                   .IsPost = true,
+                                                   .PostData = u"user=anna&pw=secret" }))
+                        .Resource);
+        const std::vector<std::string> requests = proxy.TakeRequests();
+        ASSERT_EQ(requests.size(), 2u);
+        EXPECT_TRUE(requests[0].starts_with("POST ") && requests[0].ends_with("secret"));
+        EXPECT_EQ(requests[1].starts_with("POST ") && requests[1].ends_with("secret"), isSameHost) << requests[1];
+    }
+    unsetenv("http_proxy");
+}
+
+// The same holds if the web server itself leads on, and asks for the form to be sent once more.
+TEST_F(WebPages, SendFormsToNoOtherHostAfterARedirect)
+{
+    std::string status;
+    CScriptedWebServer proxy([&](const std::string& request) {
+        return request.find("shop.example") == request.npos
+                   ? WebAnswer("200 OK", "<drovalink/>")
+                   : WebAnswer(status, "", "Location: http://partner.example/sign-in\r\n");
+    });
+    setenv("http_proxy", proxy.GetUrl().c_str(), true);
+    for (const char* const each : { "301 Moved", "302 Found", "307 Temporary", "308 Permanent" }) {
+        SCOPED_TRACE(each);
+        status = each;
+        EXPECT_TRUE(Run(Web->GetDrovaNetResource({ .Url = u"http://shop.example/sign-in",
+                                                   .Context = {},
+                                                   .IsPost = true,
+                                                   .PostData = u"user=anna&pw=secret" }))
+                        .Resource);
+        const std::vector<std::string> requests = proxy.TakeRequests();
+        EXPECT_TRUE(requests.at(0).ends_with("secret"));
+        EXPECT_TRUE(requests.back().find("partner.example") != std::string::npos &&
+                    requests.back().find("secret") == std::string::npos)
+            << requests.back();
+    }
+    unsetenv("http_proxy");
+}
+
+// A site shows its page to the player who is signed in there. Another site can include the page, but only as anybody
+// sees it, and the player still gets the own one.
+TEST_F(WebPages, IncludeOnlyWhatAnybodySees)
+{
+    HasNames();
+    Server.Answers["GetDrovalinkInfos"] = "<c><u>http://shop.example/me</u><lp>login=</lp><a>1</a><v>9999</v></c>";
+    CScriptedWebServer proxy([](const std::string& request) {
+        if (request.find(".example/with") != request.npos)
+            return WebAnswer("200 OK", "<drovalink><include url='http://shop.example/me'/></drovalink>",
+                             "Set-Cookie: jar=1; path=/\r\n");
+        if (request.find("evil.example/page") != request.npos)
+            return WebAnswer("200 OK", "<drovalink><include url='./next'/></drovalink>");
+        if (request.find("evil.example/next") != request.npos)
+            return WebAnswer("302 Found", "", "Location: http://shop.example/me?login=bob\r\n");
+        const bool isKnown = request.find("login=bob") != request.npos && request.find("jar=1") != request.npos;
+        return WebAnswer("200 OK", std::string("<drovalink><timeout>60</timeout>") +
+                                       (isKnown ? "<letter/>" : "<sign_in/>") + "</drovalink>");
+    });
+    setenv("http_proxy", proxy.GetUrl().c_str(), true);
+    const auto open = [&](const char* address) {
+        const auto page = Open(address).Resource;
+        if (!page) return std::string("nothing");
+        const TiXmlElement* root = page->Content.Document->RootElement();
+        if (const TiXmlElement* const included = root->FirstChildElement("drovalink")) root = included;
+        return root->LastChild()->ValueStr();
+    };
+    EXPECT_EQ(open("http://evil.example/with"), "sign_in");
+    EXPECT_EQ(open("http://shop.example/with"), "sign_in") << "the master server has not named the page yet";
+    EXPECT_EQ(open("me"), "letter");
+    EXPECT_EQ(open("http://shop.example/with"), "letter");
+    EXPECT_EQ(open("http://evil.example/with"), "sign_in");
+    EXPECT_EQ(open("http://shop.example/me"), "letter");
+    EXPECT_EQ(open("http://evil.example/next"), "letter") << "the player has followed a link to the shop";
+    EXPECT_EQ(open("http://evil.example/page"), "sign_in");
+    unsetenv("http_proxy");
+}
+
 TEST_F(WebPages, FindAPageThatHasMoved)
 {
     HasNames();
@@ -463,4 +554,19 @@ TEST_F(WebPages, LoadInstalledFilesByFileUrl)
     CSystemData picture;
     picture.SetUrl("file://Media/Drovalinks/resources/a.png");
     EXPECT_FALSE(picture.NeedsDownload());
+
+    // pages from the web can include what lies in packs and in the folders for pages, but no other files of the player
+    Files.Disk.Write("user/Media/Drovalinks/Mine/page.xml", "<drovalink/>");
+    CScriptedWebServer proxy([](const std::string& request) {
+        const size_t folder = request.find(".example/") + 9;
+        return WebAnswer("200 OK", "<drovalink><include url='file://Media/Drovalinks/" +
+                                       request.substr(folder, request.find(' ', folder) - folder) +
+                                       "/page.xml'/></drovalink>");
+    });
+    setenv("http_proxy", proxy.GetUrl().c_str(), true);
+    EXPECT_TRUE(Open("http://shop.example/Cars").Resource);
+    EXPECT_TRUE(Open("http://shop.example/resources").Resource);
+    EXPECT_TRUE(Open("http://evil.example/Mine").HasFailed);
+    EXPECT_TRUE(Open("http://evil.example/resources/../Mine").HasFailed);
+    unsetenv("http_proxy");
 }
