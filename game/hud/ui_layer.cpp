@@ -1,5 +1,6 @@
 #include "game/hud/ui_layer.h"
 
+#include "core/log.h"
 #include "core/members/member_path.h"
 #include "game/drovalink/page.h"
 #include "game/hud/ui_values.h"
@@ -57,6 +58,9 @@ void CGamePlaygroundUILayer::NetArchive(SNetFormCursor& fields)
     if (Type > EUILayerType::DrovaspherePlugin) fields.Refuse("an unknown kind of layer");
     if (!fields.IsWriting) return fields.DoText(&m_Page, 0, kMaxPage);
     if (m_PageWithLibraries.empty()) {
+        if (m_Page.size() > kMaxPage)
+            Log("A page of " + std::to_string(m_Page.size()) + " bytes is cut for other players, who get at most " +
+                std::to_string(kMaxPage) + " bytes.");
         m_PageWithLibraries = DrovalinkAddLibraries(m_Page, kMaxPage);
         CleanAndFitUIText(m_PageWithLibraries, kMaxPage);
     }

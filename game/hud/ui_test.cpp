@@ -184,6 +184,14 @@ TEST_F(PlayersUI, OversizedInterfaceIsTriedOnlyOnce)
     EXPECT_EQ(Session.Ids.size(), 1u);
 }
 
+TEST_F(PlayersUI, AuthorsLearnThatAPageIsCutForOtherPlayers)
+{
+    All.AddLayer(&NewLayer(CFastString(0x20001, 'x')));
+    CLogCapture log;
+    for (u32 i = 0; i < 2; ++i) Sync();
+    EXPECT_EQ(log.Text, "A page of 131073 bytes is cut for other players, who get at most 131072 bytes.\n");
+}
+
 // MergeUIValues joins the values for one player with those for all players. This test repeats its rules for many of the
 // members, and compares the results.
 TEST(PlayersUIValues, MergeWithTheValuesForAllPlayers)

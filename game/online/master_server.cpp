@@ -55,6 +55,7 @@ CGameMasterServer::CGameMasterServer()
 {
     constexpr u32 kHttps = 443;
     ServerSecurePort = kHttps;
+    SubscribedGroupsManager->HoldsGroups = true;
     // GetConnectionAndGameParams, the first request, sends "1" in place of the player's session, so it may go
     // unencrypted.
     Routes[0].Session = "1";

@@ -232,7 +232,7 @@ void CGamePlayerInfo::ArchiveRestOfRecord(CClassicArchive& archive)
     CutTags(TagSelection);
 }
 
-constexpr u32 kMaxSkinsSent = 32, kMaxSkins = 256;
+constexpr u32 kMaxSkinsSent = SGamePlayerServices::kMaxSkinsSent, kMaxSkins = 256;
 
 static void DoModels(CClassicArchive& archive, std::vector<SGameCtnIdentifier>& models)
 {
@@ -247,11 +247,12 @@ static void DoModels(CClassicArchive& archive, std::vector<SGameCtnIdentifier>& 
 
 void CGamePlayerInfo::WriteSkins(CClassicArchive& archive) const
 {
+    const bool isOwn = CurrentGame().LocalPlayer.Get() == this;
     std::vector<SGameCtnIdentifier> models;
-    if (CurrentGame().LocalPlayer.Get() == this)
+    // If there is no room for all skins of the local player, those that the other players see now come first.
+    if (!isOwn || Skins.size() > kMaxSkinsSent) models = g_PlayerServices.GetVehiclesOfThisAndNextMap();
+    if (isOwn)
         for (const SPlayerSkin& entry : Skins) models.push_back(entry.Model);
-    else
-        models = g_PlayerServices.GetVehiclesOfThisAndNextMap();
     if (!g_PlayerServices.SendsSkins()) models.clear();
     DoModels(archive, models);
     for (const SGameCtnIdentifier& model : models) {

@@ -13,7 +13,9 @@ class CSystemPackDesc;
 // hold. Objects that the running game holds, such as the map, are in game/current_game.h.
 struct SGamePlayerServices {
     std::function<bool()> SendsSkins = [] { return true; };
-    // Returns the vehicles whose skins are sent along with the record of another player.
+    static constexpr u32 kMaxSkinsSent = 32; // how many skins the record of a player has room for
+    // Returns the vehicles whose skins are sent along with the record of another player. In the local player's own
+    // record, these skins come first if there is no room for all.
     std::function<std::vector<SGameCtnIdentifier>()> GetVehiclesOfThisAndNextMap = [] {
         return std::vector<SGameCtnIdentifier>();
     };

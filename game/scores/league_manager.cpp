@@ -20,6 +20,12 @@ MW_CLASS_TABLE(CGameLeagueManager) = {
 // Puts a character 0 between `path` and `name`, because no text contains one. A name from a file may contain a '|'.
 static CFastStringInt MakeKey(const CFastStringInt& path, const CFastStringInt& name) { return path + u'\0' + name; }
 
+CFastStringInt CGameLeagueManager::MakeKeyOf(const CGameLeague& league) const
+{
+    const CFastStringInt key = MakeKey(league.Path, league.Name);
+    return HoldsGroups ? MakeKey(key, Widen(league.Login)) : key;
+}
+
 bool CGameLeagueManager::IsCacheExpired() const
 {
     SPackedDateTime now, end = LastUpdate;
@@ -52,14 +58,14 @@ void CGameLeagueManager::BuildIndex()
     m_ByKey.clear();
     m_ByLogin.clear();
     std::erase(Leagues, CMwNodRef<CGameLeague>());
-    for (const auto& league : Leagues) m_ByKey.try_emplace(MakeKey(league->Path, league->Name), league.Get());
+    for (const auto& league : Leagues) m_ByKey.try_emplace(MakeKeyOf(*league), league.Get());
 }
 
 CGameLeague& CGameLeagueManager::AddOrUpdateLeague(CMwNodRef<CGameLeague> league)
 {
     // `clear` takes time even if m_ByLogin is empty, because it goes through all buckets
     if (!m_ByLogin.empty()) m_ByLogin.clear();
-    const auto [known, isNew] = m_ByKey.try_emplace(MakeKey(league->Path, league->Name), league.Get());
+    const auto [known, isNew] = m_ByKey.try_emplace(MakeKeyOf(*league), league.Get());
     if (isNew)
         Leagues.push_back(std::move(league));
     else

@@ -40,9 +40,13 @@ class CGameLeagueManager : public CMwNod {
 
     SPackedDateTime LastUpdate;
     u32 CacheDuration = 300000; // ms
+    // Set if the leagues are groups. Several groups may have the same name, so their logins tell them apart, and
+    // FindLeague finds none of them.
+    bool HoldsGroups = false;
 
 private:
     void BuildIndex();
+    CFastStringInt MakeKeyOf(const CGameLeague& league) const;
 
     CFastBuffer<CMwNodRef<CGameLeague>> Leagues;
     bool m_IsUpdating = false;

@@ -17,7 +17,7 @@
 #include "system/crypto/digest.h"
 
 CGameVisit::CGameVisit(CGameNetwork& session, const CGameNetServerInfo& server)
-    : ServerLogin(NormalizeLogin(server.NetHostName, true)), m_Session(session)
+    : ServerLogin(NormalizeLogin(server.NetHostName, false)), m_Session(session)
 {
     CClassicBufferMemory own;
     CClassicArchive archive(own, CClassicArchive::Writes);

@@ -36,7 +36,7 @@ static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
         if (!score) continue;
         CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();
         if (map.Medal >= EMedal::Gold && account.IsOwnLogin(author))
-            std::erase_if(map.SoloScores, [&](const auto& each) { return each->Login == author; });
+            std::erase_if(map.SoloScores, [](const auto& each) { return each->Login.empty(); });
         map.AddSoloScore(account.NickName, score->BestTime, profile->ProfileName);
     }
 }

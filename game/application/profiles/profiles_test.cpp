@@ -527,6 +527,34 @@ TEST_F(Profiles, AuthorTimeDoesNotReplaceABetterTime)
     }
 }
 
+// Max has the profile "max", and a stranger has the login "max".
+TEST_F(Profiles, AuthorTimeIsListedWhateverTheAuthorsLogin)
+{
+    const CMwNodRef<CGamePlayerProfile> max = Create(u"Max"), bob = Create(u"Bob");
+    max->AccountSettings->SetNickName(u"Maxi");
+    max->AccountSettings->SetAccount("maxi");
+    for (const char* const author : { "eve", "max", "maxi" }) {
+        const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo;
+        map->MapIdent = { CMwId(CFastString("By ") + author), {}, CMwId(author) };
+        map->MapType = u"Race";
+        map->AuthorTime = 2000;
+        map->GoldTime = 3000;
+        MapInfoCache().AddToCache(*map);
+        for (const auto& [player, time] : { std::pair(max, 2500), { bob, 2600 } }) {
+            player->BindTitle("Race");
+            player->GameScores->Maps.Get(map->MapIdent)->BestTime = time;
+        }
+        App->Game.Profile = max.Get();
+        for (int twice = 0; twice < 2; ++twice) {
+            RefreshChallengeInfos(*App);
+            CFastString rows;
+            for (const auto& score : map->SoloScores) rows += ToUtf8(score->GetName()) + Format(" %u ", score->Time);
+            const CFastString ofAuthor = author == std::string("maxi") ? "" : author + CFastString(" 2000 ");
+            EXPECT_EQ(rows, ofAuthor + "Maxi 2500 Bob 2600 ");
+        }
+    }
+}
+
 TEST_F(Profiles, KeepOwnCampaigns)
 {
     const CMwNodRef<CGamePlayerProfile> profile = Create(u"Ann");

@@ -108,11 +108,13 @@ void CGameEditorPacks::UpdateAndReloadDescription()
 constexpr size_t kLongestTitleName = 40; // the dialog for the name accepts no more characters
 
 // Returns the name for a title's id: the first 40 characters of `typedName`, made fit for a file name. "_" replaces "@"
-// and all characters that are not ASCII, because all computers have ASCII, whatever language the player writes in.
+// and all characters that are not ASCII, because all computers have ASCII, whatever language the player writes in. "_"
+// also replaces a "#" at the beginning, because such an id would be read as a number.
 static CFastString MakeTitleName(std::u16string_view typedName)
 {
     CFastString name;
     for (const char16_t c : PathSanitize(typedName, 0)) name += c > 127 || c == u'@' ? '_' : char(c);
+    if (name.starts_with('#')) name[0] = '_';
     return name.substr(0, kLongestTitleName);
 }
 

@@ -37,9 +37,9 @@ void CAccountFields::OnRememberPassword()
     if (Menus.Dialogs) RefreshControl(FindControlByName(Menus.Dialogs->GetCurrentFrame(), "CheckRememberPassword"));
 }
 
-void LimitAccountEntries(CControlBase* screen)
+void LimitNewAccountEntries(CControlBase* screen)
 {
     LimitEntry(screen, "EntryLogin", AccountFieldLimits.LoginMaxLength);
-    LimitEntry(screen, "EntryPass", AccountFieldLimits.PasswordMaxLength);
-    LimitEntry(screen, "EntryPassConfirm", AccountFieldLimits.PasswordMaxLength);
+    LimitNewEntry(screen, "EntryPass", AccountFieldLimits.PasswordMaxLength);
+    LimitNewEntry(screen, "EntryPassConfirm", AccountFieldLimits.PasswordMaxLength);
 }

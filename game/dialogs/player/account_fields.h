@@ -37,4 +37,7 @@ inline void LimitEntry(CControlBase* screen, const char* name, u32 length)
 {
     if (auto* const entry = FindNamed<CControlEntry>(screen, name)) entry->MaxLength = length;
 }
-void LimitAccountEntries(CControlBase* screen); // limits the length of the entries for a login and its password
+// Limits the entry for a new password or address. The entry takes more than is allowed, so that the dialog can say that
+// the text is too long. Otherwise, its end would be lost without a word.
+inline void LimitNewEntry(CControlBase* screen, const char* name, u32 length) { LimitEntry(screen, name, 2 * length); }
+void LimitNewAccountEntries(CControlBase* screen); // limits the entries for a new login and its password

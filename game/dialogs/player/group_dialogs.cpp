@@ -18,6 +18,7 @@
 #include "game/profile/identity.h"
 #include "game/scores/league_manager.h"
 #include "game/scores/scores.h"
+#include "net/master/account_rules.h"
 
 namespace {
 
@@ -127,7 +128,7 @@ CGameMenuFrame* CGroupDialogs::SetUpCreate()
                        { "EntryLogin", "DialogManageGroup_Login" },
                        { "EntryPass", "DialogManageGroup_Pass" },
                        { "EntryPassConfirm", "DialogManageGroup_PassConfirm" } });
-    LimitAccountEntries(frame);
+    LimitNewAccountEntries(frame);
     return frame;
 }
 
@@ -149,7 +150,8 @@ CGameMenuFrame* CGroupDialogs::SetUpAdd()
                        { "ButtonCreate", "DialogManageGroup_Create" },
                        { "EntryLogin", "DialogManageGroup_Login" },
                        { "EntryPass", "DialogManageGroup_Pass" } });
-    LimitAccountEntries(frame);
+    LimitEntry(frame, "EntryLogin", AccountFieldLimits.LoginMaxLength);
+    LimitEntry(frame, "EntryPass", AccountFieldLimits.PasswordMaxLength);
     ShowLinkLabel(frame, "LabelCreate", "CreateGroup", u"Create");
     return frame;
 }

@@ -104,7 +104,7 @@ CGameMenuFrame* CNewAccountDialogs::SetUpAccount()
                        { "ButtonRememberPassword", "DialogOnlineAccount_RememberOnlinePassword" } });
     BindControlMember(FindControlByName(frame, "CheckRememberPassword"), GetSignedInOrCurrentAccount(),
                       "RememberOnlinePassword");
-    LimitAccountEntries(frame);
+    LimitNewAccountEntries(frame);
     return frame;
 }
 
@@ -146,8 +146,8 @@ CGameMenuFrame* CNewAccountDialogs::SetUpPerson()
                        { "CardLeague", "DialogOnlineAccount_SubscriptionLeague" } });
     if (auto* const card = FindNamed<CGameControlCard>(frame, "CardLeague"))
         card->SetSelectionCallback({ *this, &CNewAccountDialogs::OnZoneCard });
-    LimitEntry(frame, "EntryEMail", AccountFieldLimits.EMailMaxLength);
-    LimitEntry(frame, "EntryEMailConfirm", AccountFieldLimits.EMailMaxLength);
+    LimitNewEntry(frame, "EntryEMail", AccountFieldLimits.EMailMaxLength);
+    LimitNewEntry(frame, "EntryEMailConfirm", AccountFieldLimits.EMailMaxLength);
     return frame;
 }
 
@@ -165,7 +165,7 @@ void CNewAccountDialogs::DialogOnlineAccountPersonnal_OnOk()
         *text = CFastString(Trim(*text));
     }
     CFastStringInt faults;
-    if (!IsValidEmailAddress(address))
+    if (address.size() > AccountFieldLimits.EMailMaxLength || !IsValidEmailAddress(address))
         faults = Translated(u"- Invalid email address\n");
     else if (address != Typed.OnlineAccount_EMailConfirm)
         faults = ToLines({ FormatArgs(Translated(u"This email address is not valid: %1"), { Widen(address) }) });
@@ -267,8 +267,9 @@ CMwRoutineOf<std::optional<CGameCtnApp::SPasswordChange>> CGameCtnApp::DialogCha
                        { "EntryPassOld", "OnlineAccount_Pass" },
                        { "EntryPassNew", "OnlineAccount_PassNew" },
                        { "EntryPassNewConfirm", "OnlineAccount_PassConfirm" } });
-    for (const char* entry : { "EntryPassOld", "EntryPassNew", "EntryPassNewConfirm" })
-        LimitEntry(frame, entry, AccountFieldLimits.PasswordMaxLength);
+    LimitEntry(frame, "EntryPassOld", AccountFieldLimits.PasswordMaxLength);
+    for (const char* entry : { "EntryPassNew", "EntryPassNewConfirm" })
+        LimitNewEntry(frame, entry, AccountFieldLimits.PasswordMaxLength);
     const u32 answer = co_await WaitForAnswer(menus, menus->ShowDialog(frame));
     if (answer != CDialogLayer::kOk) co_return std::nullopt;
     co_return SPasswordChange{ typed.OnlineAccount_Pass, typed.OnlineAccount_PassNew, typed.OnlineAccount_PassConfirm };

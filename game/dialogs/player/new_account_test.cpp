@@ -1,5 +1,6 @@
 #include "game/dialogs/player/new_account.h"
 
+#include "control/entry.h"
 #include "game/cards/kinds/league.h"
 #include "game/dialogs/player/check_login.h"
 #include "game/dialogs/player/choose_league.h"
@@ -15,8 +16,8 @@ struct NewAccount : testing::Test, SOnlineMenus {
     NewAccount()
     {
         Menus->Dialogs = NewMenu(R"(
-            FrameDialogOnlineAccount: Button ButtonOk, Button ButtonCancel, Entry EntryLogin, Entry EntryPass
-            FrameDialogOnlineAccountPersonnal: Button ButtonOk, Button ButtonCancel
+            FrameDialogOnlineAccount: Button ButtonOk, Entry EntryLogin, Entry EntryPass, Entry EntryPassConfirm
+            FrameDialogOnlineAccountPersonnal: Button ButtonOk, Entry EntryEMail, Entry EntryEMailConfirm
             FrameDialogOnlineAccountInfo: Button ButtonOk, Button ButtonCopy, Label LabelPasswordData
             FrameDialogChooseSubscriptionLeague: Button ButtonCancel, Entry EntryCurrentPath)");
         AddCardType("League", ClassIdOf<CGameControlCardLeague>, { "ButtonSelection" });
@@ -31,6 +32,15 @@ struct NewAccount : testing::Test, SOnlineMenus {
         Type("OnlineAccount_Login", login);
         Type("OnlineAccount_Pass", password);
         Type("OnlineAccount_PassConfirm", confirmation);
+    }
+    void TypeByHand(const char* entryName, std::string_view text)
+    {
+        auto* const entry = FindNamed<CControlEntry>(Menus->Dialogs->GetCurrentFrame(), entryName);
+        ASSERT_TRUE(entry) << entryName;
+        Frame();
+        ASSERT_TRUE(FocusControl(*entry));
+        for (const char letter : text) entry->OnInputEvent({ ::Input("_TextChar"), u32(letter) });
+        entry->OnInputEvent({ ::Input("_Return"), 1 });
     }
     static std::string Zone(const std::string& path, const std::string& name)
     {
@@ -70,6 +80,27 @@ TEST_F(NewAccount, ReportsAllInvalidFieldsAtOnce)
     auto again = pages.DialogOnlineAccount();
     RunUntilDialog(again);
     EXPECT_EQ(Member<CFastString>(*Menus, "OnlineAccount_Pass"), "secret") << "the player may come back";
+}
+
+// Asterisks hide the end of a password, so an entry that silently takes no more letters would change it.
+TEST_F(NewAccount, TellsWhatIsTooLongInsteadOfCuttingIt)
+{
+    const CNewAccountPages pages(Menus.Get());
+    auto account = pages.DialogOnlineAccount();
+    RunUntilDialog(account);
+    TypeByHand("EntryLogin", "eve.2");
+    for (const char* entry : { "EntryPass", "EntryPassConfirm" }) TypeByHand(entry, "correcthorse42");
+    Press(Menus->Dialogs, "ButtonOk");
+    EXPECT_EQ(RunUntilDialog(account),
+              "The data is incomplete:\n- Your password must contain between 5 to 10 characters.\n");
+    Reply("ButtonOk");
+
+    auto person = pages.DialogOnlineAccountPersonnal();
+    RunUntilDialog(person);
+    for (const char* entry : { "EntryEMail", "EntryEMailConfirm" })
+        TypeByHand(entry, "maria.gonzalez-hernandez@student.uni-cityx.com");
+    Press(Menus->Dialogs, "ButtonOk");
+    EXPECT_EQ(RunUntilDialog(person), "The data is incomplete:\n- Invalid email address\n- Invalid zone\n");
 }
 
 TEST_F(NewAccount, RequiresAnEmailAddressAndAZone)

@@ -250,6 +250,28 @@ TEST_F(Account, RemovingASkinRemovesItsAddressFile)
         EXPECT_FALSE(std::filesystem::exists(Files.Disk.Host / "user/Skins" / name)) << name;
 }
 
+TEST_F(Account, GroupsOfTheSameNameAreDifferentGroups)
+{
+    Offer("<i><n>Groups</n><v>1</v></i>");
+    Server.Answers["GetSubscribedGroups"] =
+        "<c><z><i><n>Friends</n><l>school</l></i><i><n>Friends</n><l>work</l></i></z></c>";
+    Server.Answers["CreateGroup"] = Server.Answers["UnsubscribeFromGroup"] = "<c><a>1</a></c>";
+    const auto list = [&] {
+        CFastString logins;
+        for (const auto& group : Client->SubscribedGroupsManager->GetLeagues()) logins += group->Login + ' ';
+        return logins;
+    };
+    EXPECT_TRUE(Run(EnsureSubscribedGroups(*Player)));
+    EXPECT_EQ(list(), "school work ");
+    const CMwNodRef<CGameLeague> school = Client->SubscribedGroupsManager->FindLeagueByLogin("school");
+    EXPECT_TRUE(Run(DoCreateAGroup(*Player, u"Friends", "club", "pw")));
+    EXPECT_EQ(list(), "school work club ");
+    Client->SubscribedGroupsManager->ClearUpdateTime();
+    EXPECT_TRUE(Run(EnsureSubscribedGroups(*Player)));
+    EXPECT_TRUE(Run(DoUnsubscribeFromGroup(*Player, school), { "ButtonYes", "ButtonOk" }));
+    EXPECT_EQ(list(), "work ");
+}
+
 TEST_F(Account, ShutdownEndsBuddyAndSkinTasks)
 {
     Offer(kBuddies);

@@ -526,6 +526,24 @@ TEST_F(PackEditor, GivesEachTitleItsOwnIdInAnyLanguage)
     }
 }
 
+// An id that begins with "#" would be read as a number, so that "#Racing" and "#Speed" would be one title.
+TEST_F(PackEditor, GivesNoTitleAnIdThatIsReadAsANumber)
+{
+    for (const auto& [name, id] : { std::pair(u"#Racing", "_Racing"), { u"Cup #1", "Cup #1" } }) {
+        WriteMember(GetEditor(), "PackInfo_PackName", CFastStringInt(name));
+        Do("PackInfo_EditTitle");
+        EXPECT_EQ(ToUtf8(Dialogs->String), id);
+        WriteMember(*Dialogs, "String", CFastStringInt(name));
+        ASSERT_TRUE(Press("ButtonOk"));
+        AddFile(u"Packs\\" + Widen(id) + u"@ada\\", u"DrovaSphereTitle.xml");
+        Server.TakeRequests();
+        EXPECT_EQ(Create(), "Pack successfully registered");
+        std::string sent;
+        for (const auto& request : Server.TakeRequests()) sent += request.Body;
+        EXPECT_NE(sent.find("<t>" + std::string(id) + "@ada</t>"), sent.npos) << sent;
+    }
+}
+
 TEST_F(PackEditor, FindsAnUnfinishedTitleByItsName)
 {
     for (const CFastStringInt& name : { CFastStringInt(u"Oasis"), CFastStringInt(u"J\u00f6rg") }) {

@@ -195,8 +195,7 @@ void CGameCtnChallengeInfo::SetPlayerRecord(const SGamePlayerMapScore* record)
     Medal = record->Medal != 0 ? EMedal(record->Medal) : GetMedalForTime(BestTime);
     if (!IsRaceMapType() || Medal < EMedal::Gold) return;
     // Once the player has the gold medal, the author's time is also listed among the scores.
-    const CFastString author = MapIdent.Author.GetText(true);
-    AddSoloScore(Author.NickName.empty() ? FromUtf8(author) : Author.NickName, AuthorTime, author);
+    AddSoloScore(Author.NickName.empty() ? FromUtf8(MapIdent.Author.GetText(true)) : Author.NickName, AuthorTime, {});
 }
 
 void CGameCtnChallengeInfo::SetIdent(const SGameCtnIdentifier& ident)
@@ -258,17 +257,17 @@ u32 CGameCtnChallengeInfo::GetLastSkillPointGain() const
     return OfficialRankCount == kNoScore || OfficialRankCount < former ? 0 : OfficialRankCount - former;
 }
 
-void CGameCtnChallengeInfo::AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login)
+void CGameCtnChallengeInfo::AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& profile)
 {
     if (time == kNoScore) return;
     const auto former =
-        std::ranges::find_if(SoloScores, [&](const auto& score) { return EqualsNoCase(score->Login, login); });
+        std::ranges::find_if(SoloScores, [&](const auto& score) { return EqualsNoCase(score->Login, profile); });
     const bool isKnown = former != SoloScores.end();
     if (isKnown && (*former)->Time == time && (*former)->GetName() == name) return; // the score is unchanged
     if (isKnown) SoloScores.erase(former);
     const CMwNodRef<CGameHighScore> score(new CGameHighScore);
     score->SetName(name);
-    score->Login = login;
+    score->Login = profile;
     score->Time = time;
     score->Score = Widen(FormatScoreValue(time, true));
     const auto place = std::ranges::lower_bound(SoloScores, time, {}, [](const auto& each) { return each->Time; });

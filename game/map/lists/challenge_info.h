@@ -54,7 +54,9 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     void UpdateOfficialMedal();
     u32 GetSkillLevel() const;         // 0 to 12, by the player's skill points
     u32 GetLastSkillPointGain() const; // how many skill points the last ranking has added
-    void AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& login);
+    // `profile` is the name of the player's profile. It is empty for the author's time, because somebody else may have
+    // a profile with the name of the author's login.
+    void AddSoloScore(const CFastStringInt& name, u32 time, const CFastString& profile);
     void ReleaseScores() { SoloScores.clear(); }
     void SetIdent(const SGameCtnIdentifier& ident); // drops the results if `ident` is another map's
     void SetGeneralOfficialScores(CGameChallengeScores* scores);

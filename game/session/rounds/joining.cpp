@@ -18,9 +18,7 @@
 static CMwRoutineOf<std::optional<CFastString>> AskJoinPassword()
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
-    const auto question =
-        dialogs->DoAskString({ .Message = Translated(u"Please enter the password:"), .IsPassword = true });
-    if (co_await WaitForAnswer(dialogs, question) != EDialogAnswer::Yes) co_return std::nullopt;
+    if (co_await WaitForAnswer(dialogs, AskServerPassword(*dialogs)) != EDialogAnswer::Yes) co_return std::nullopt;
     co_return ToUtf8(dialogs->String);
 }
 

@@ -6,6 +6,7 @@
 #include "game/application/pending_actions.h"
 #include "game/session/role.h"
 #include "game/session/rounds/screen_interfaces.h"
+#include "game/session/visit.h"
 #include "tests/net_machines.h"
 #include "tests/web_game.h"
 
@@ -160,6 +161,16 @@ TEST_F(NetJoining, HiddenServersWantAPassword)
     Server.Answers["CheckServerPassword"] = "<c><a>127.0.0.1:9</a></c>";
     Choose(command);
     EXPECT_EQ(hidden->Address.Port, 9u);
+}
+
+// Friends follow the player to the server of this login. Those of other services may be long, and have an "@".
+TEST_F(NetJoining, FriendsLearnTheLoginOfTheServer)
+{
+    for (const char* login : { "rock", "anna.maria.schmidt@othernet" }) {
+        const CMwNodRef<CGameNetServerInfo> server = Network->CreateServerInfo();
+        server->NetHostName = login;
+        EXPECT_EQ(CGameVisit(*Network, *server).ServerLogin, login);
+    }
 }
 
 // The master server's list of banned content is known before the game. Without this list, the game starts all the same.

@@ -374,6 +374,12 @@ void CGameMapNeeds::OnVehicles(CClassicArchive& archive)
         DoFields(archive, *vehicle);
         ReadSkins(archive, *vehicle);
     }
+    // If the record of this player has no room for all skins, the host may lack those for the new vehicles.
+    auto& own = static_cast<CGamePlayerInfo&>(*m_Session.LocalPlayer);
+    if (own.Skins.size() > SGamePlayerServices::kMaxSkinsSent) {
+        own.NetLevel = kPlayerAll;
+        own.MarkChanged();
+    }
     OnNeedsChanged();
 }
 

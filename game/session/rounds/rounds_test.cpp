@@ -487,15 +487,19 @@ TEST(NetContent, SkinsReachEverybody)
     g_NetTransferParams.ConnectJitter = g_NetTransferParams.ActivationDelay = 0;
     g_NetTransferParams.SourceSettleTime = g_NetTransferParams.UploadSettleTime = 100;
     static const SGameCtnIdentifier s_Car{ CMwId("Car"), kVehiclesCollection, kMakerId };
-    g_PlayerServices.GetVehiclesOfThisAndNextMap = [] { return std::vector{ s_Car }; };
     {
         SPlayer host("host", 2), ada("ada", 3), bob("bob", 4);
+        g_PlayerServices.GetVehiclesOfThisAndNextMap = [&] { return ada.Machine->MapNeeds->GetVehicles(); };
         const std::string content(5000, 'x');
         const SSha256 checksum = ComputeSha256(content);
         ada.Files.Disk.Write("user/Skins/a.zip", content);
         ada.Packs->GetPackDescForFid(*ada.Files->GetFidByPath(u":user:\\Skins\\a.zip"));
-        static_cast<CGamePlayerInfo&>(*ada.Machine->LocalPlayer)
-            .Skins.push_back({ s_Car, { .Name = u"Skins\\a.zip", .Checksum = checksum } });
+        // Ada has played many titles before, so that not all of her skins fit into her record.
+        auto& skins = static_cast<CGamePlayerInfo&>(*ada.Machine->LocalPlayer).Skins;
+        for (int i = 0; i < 40; ++i)
+            skins.push_back(
+                { { CMwId("Car" + std::to_string(i)), kVehiclesCollection, kMakerId }, { .Name = u"Skins\\b.zip" } });
+        skins.push_back({ s_Car, { .Name = u"Skins\\a.zip", .Checksum = checksum } });
         host.Do([&] {
             host.Machine->MapFile->Map = SPlayer::MakeMap("AnyMapOfThisServer000000001", u"Any");
             host.Machine->MapFile->Map->VehicleIdentifier = s_Car;
@@ -515,9 +519,9 @@ TEST(NetContent, SkinsReachEverybody)
         }
         EXPECT_TRUE(has(host));
         EXPECT_TRUE(has(bob));
+        g_PlayerServices = {};
     }
     g_NetTransferParams = {};
-    g_PlayerServices = {};
 }
 
 // Guests cannot tell the others which file belongs to a decoration. Otherwise, a guest could put any file into the

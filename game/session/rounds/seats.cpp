@@ -191,9 +191,8 @@ static CMwRoutineOf<std::optional<CFastString>> AskSeatPassword(CMwNodRef<CGameC
     if (session->LocalPlayer->HasPlayerPlace) co_return CFastString();
     if (session->IsHosting) co_return session->ServerInfo->GetPlayerPassword();
     if (!session->ServerInfo->IsPrivate() || !dialogs) co_return CFastString();
-    const auto question =
-        dialogs->DoAskString({ .Message = Translated(u"Please enter the password:"), .IsPassword = true });
-    if (co_await WaitForAnswer(dialogs, question, kSeatPatience) != EDialogAnswer::Yes) co_return std::nullopt;
+    if (co_await WaitForAnswer(dialogs, AskServerPassword(*dialogs), kSeatPatience) != EDialogAnswer::Yes)
+        co_return std::nullopt;
     co_return ToUtf8(dialogs->String);
 }
 

@@ -1,3 +1,4 @@
+#include "control/entry.h"
 #include "control/label.h"
 #include "control/lookup.h"
 #include "game/application/ctn_app.h"
@@ -10,6 +11,7 @@
 #include "game/session/rounds/seats.h"
 #include "game/session/sending.h"
 #include "game/session/server_lists.h"
+#include "input/desc.h"
 #include "tests/fixtures.h"
 #include "tests/menus.h"
 #include "tests/net_machines.h"
@@ -334,7 +336,8 @@ TEST_F(NetSeats, SwitchingToPlayerChecksPasswordPlacesAndPoints)
     CPlayer& ada = Join("ada", EGameRole::Spectator);
     ada.Game.Dialogs = dialogs.Get();
     CGameCtnNetServerInfo& server = Host->GetCtnServerInfo();
-    server.SetPlayerPassword("secret");
+    const char* const password = "correct horse battery staple and one more word";
+    server.SetPlayerPassword(password);
     Run(20);
     // Asks to change between playing and watching, and types the password if asked for it. Returns the last message
     // that the player gets, "?" if only the password was asked for, or an empty text if nothing was shown.
@@ -343,8 +346,12 @@ TEST_F(NetSeats, SwitchingToPlayerChecksPasswordPlacesAndPoints)
         std::string told;
         for (int i = 0; i < 100 && ada.Do([&] { return routine.Resume(); }); ++i) {
             if (shown("ButtonCancel")) {
-                dialogs->String = FromUtf8(typed);
-                ada.Do([&] { shown("ButtonOk")->OnAction(); });
+                ada.Do([&] {
+                    for (const char* letter = typed; *letter; ++letter)
+                        static_cast<CControlEntry*>(shown("Entry"))->OnInputEvent({ Input("_TextChar"), u32(*letter) });
+                    static_cast<CControlEntry*>(shown("Entry"))->OnInputEvent({ Input("_Return"), 1 });
+                    if (shown("ButtonOk")) shown("ButtonOk")->OnAction();
+                });
                 told = "?";
             } else if (auto* const label = static_cast<CControlLabel*>(shown("LabelMessage"));
                        label && ToUtf8(label->Label) != "Please wait...") {
@@ -358,21 +365,21 @@ TEST_F(NetSeats, SwitchingToPlayerChecksPasswordPlacesAndPoints)
     };
     const std::string failed = "Unable to change.\n";
     EXPECT_EQ(change("wrong"), failed + "Incorrect password.");
-    EXPECT_EQ(change("secret"), failed + "You are not permitted to switch to player mode.") << "not so fast";
+    EXPECT_EQ(change(password), failed + "You are not permitted to switch to player mode.") << "not so fast";
     g_PasswordThrottle = {};
     server.Places.MaxPlayers = 1;
-    EXPECT_EQ(change("secret"), failed + "There are too many players.");
+    EXPECT_EQ(change(password), failed + "There are too many players.");
     server.Places.MaxPlayers = 8;
     server.LadderMode = CGameCtnNetServerInfo::ELadderMode::Forced;
     server.LadderServerLimitMin = 100;
-    EXPECT_EQ(change("secret"), failed + "You do not have enough ladder points to switch to player mode.");
+    EXPECT_EQ(change(password), failed + "You do not have enough ladder points to switch to player mode.");
     server.LadderServerLimitMin = 0;
     Host->IsHosting = false; // like a relay, which only passes on the game of another server
-    EXPECT_EQ(change("secret"), failed + "You are not permitted to switch to player mode.");
+    EXPECT_EQ(change(password), failed + "You are not permitted to switch to player mode.");
     Host->IsHosting = true;
     EXPECT_TRUE(ada->LocalPlayer->WishSpectator);
 
-    EXPECT_EQ(change("secret"), "?");
+    EXPECT_EQ(change(password), "?");
     EXPECT_FALSE(ada->LocalPlayer->WishSpectator);
     Run(60);
     EXPECT_FALSE(OnHost(ada).WishSpectator);

@@ -110,6 +110,10 @@ TEST(ModeScripts, ListTheirCompatibleMapTypes)
         EXPECT_EQ(LoadModeScriptInfo(*app, u"Good").Info.MapTypes,
                   (std::vector<CFastStringInt>{ u"Race", ofTitle + u"Race", u"Arena", ofTitle + u"Arena" }));
     }
+    files.Disk.Write("user/Scripts/Modes/Stunts.Script.txt", "#Setting CompatibleMapTypes \"Stunt Arena ; Race\"");
+    const std::vector<CFastStringInt> types = LoadModeScriptInfo(*app, u"Stunts").Info.MapTypes;
+    for (const char16_t* const type : { u"Stunt", u"Arena", u"Race", u"Stunt Arena", u"None\\Stunt Arena" })
+        EXPECT_EQ(std::ranges::count(types, type), 1) << ToUtf8(type);
     EXPECT_TRUE(LoadModeScriptInfo(*app, u"Bad").Error.starts_with("Script compilation failed: "));
     EXPECT_EQ(LoadModeScriptInfo(*app, u"None").Error, "Could not load script.");
     EXPECT_EQ(LoadModeScriptInfo(*app, u"").Error, "");

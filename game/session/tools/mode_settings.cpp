@@ -11,6 +11,8 @@
 #include "script/engine.h"
 #include "script/script.h"
 
+#include <algorithm>
+
 static CScriptSettings CopySettings(const CScriptSettings& settings)
 {
     CScriptSettings copies;
@@ -53,8 +55,14 @@ SModeScriptInfo DescribeModeScript(const CScript* script)
 std::vector<CFastStringInt> ListMapTypes(const CGameCtnApp& app, const CScript* script)
 {
     const CFastStringInt ofTitle = GetScriptSearchFolders(app, {}).OfTitleInContext;
-    std::vector<CFastStringInt> types;
-    for (const CFastStringInt& type : DescribeModeScript(script).MapTypes) {
+    std::vector<CFastStringInt> types, names = DescribeModeScript(script).MapTypes;
+    // The name of a type may have blanks. Some modes have only blanks between the types, so the single words count,
+    // too.
+    for (const CFastStringInt& text : Split(ReadScriptHeader(script).MapTypes, u",;", true)) {
+        const CFastStringInt name = FromUtf8(Trim(ToUtf8(text)));
+        if (!name.empty() && std::ranges::find(names, name) == names.end()) names.push_back(name);
+    }
+    for (const CFastStringInt& type : names) {
         types.push_back(type);
         types.push_back((ofTitle.empty() ? u"None\\" : ofTitle) + type);
     }
