@@ -166,6 +166,7 @@ template <class Playground = CTestPlayground> struct SPlayedGame : SGameProgram 
         const auto chat = CreateControl<CControlFrame>();
         add(*root, "FrameChat", chat.Get());
         add(*chat, "LabelChat", CreateControl(ClassIdOf<CControlLabel>));
+        add(*chat, "FrameChatPlayer", CreateControl(ClassIdOf<CControlFrame>));
         const auto entry = CreateControl(ClassIdOf<CControlEntry>);
         entry->SetSize({ 1, 0.1f });
         add(*chat, "EntryChat", entry);

@@ -114,8 +114,8 @@ private:
     bool TryRestoreDevice() override { return !Note("Restore"); }
     void OnDeviceLost() override { Note("Lost"); }
     void OnDeviceResized() override { Note("Resized"), SetSize(Device.WindowSize); }
-    void EnterFullScreen() override {}
-    void LeaveFullScreen() override {}
+    void EnterFullScreen() override { Device.IsFullScreen = true; }
+    void LeaveFullScreen() override { Device.IsFullScreen = false; }
     void MeasureDevice() override
     {
         GraphicsAdapter.HasSpeeds = Device.IsAdapterMeasured = true;

@@ -77,11 +77,11 @@ CFastStringInt CGameScriptHandlerDrovaSphere::GetSubPageUrl() const
 {
     const CGameSystemOverlay* const overlay = m_Host.GetSystemOverlay();
     if (!overlay) return {};
-    const auto& [url, openerWebHost] = overlay->GetTavokLiveSubPageAddress();
-    if (m_IsTrusted || !GetPage()) return url;
+    const SPageAddress address = overlay->GetTavokLiveSubPageAddress();
+    if (m_IsTrusted || !GetPage()) return address.Url;
     const CFastString host = GetPage()->GetWebHostName();
-    const bool isOfHost = !host.empty() && EqualsNoCase(host, ParseHttpUrl(ToUtf8(url)).Server);
-    return isOfHost || openerWebHost == host ? url : CFastStringInt();
+    const bool isOfHost = !host.empty() && EqualsNoCase(host, ParseHttpUrl(ToUtf8(address.Url)).Server);
+    return isOfHost || address.OpenerWebHost == host ? address.Url : CFastStringInt();
 }
 
 void CGameScriptHandlerDrovaSphere::SetSubPageUrl(const CFastStringInt& urlInOverlay)

@@ -1,3 +1,4 @@
+#include "game/dialogs/editing/menu_background.h"
 #include "game/dialogs/player/profile_page.h"
 #include "game/flow/main_loop.h"
 #include "game/map/catalog/collection.h"
@@ -18,7 +19,7 @@ struct SSkinPages {
     SSkinPages(SGameMenus& game, const SGameCtnIdentifier& car) : Game(game)
     {
         Menus.Menus = NewMenu(R"(FrameEditors: Button CardSkinEditor
-            FrameVehicleProfile: Button CardPaint, Button CardApplyAll, Button CardBack
+            FrameVehicleProfile: Button CardPaint, Button CardApplyAll, Button CardBack, Quad QuadBg
             FramePaintVehicle: Button ButtonBack, Button ButtonCustomColor0, Button ButtonCustomColor1, Button ButtonSave
             FrameProfile2: Button CardSkins)");
         AddEnvironment("Moon", car);
@@ -90,8 +91,10 @@ struct PaintedSkins : testing::Test, SPaintedCar {
 
 TEST_F(Skins, AreChosenFromTheEditorsPage)
 {
+    Menus->Background = &Menus->Part<CMenuBackground>();
     Pages.Open("MenuEditors_OnSkinEditor", EMenuResult::EditSkins);
     ASSERT_EQ(Pages.GetPage(), "FrameVehicleProfile");
+    EXPECT_FALSE(FindControlByName(Pages.Menus.FindPage("FrameVehicleProfile"), "QuadBg")->GetIsVisible());
     ASSERT_TRUE(Pages.GetChooser() && Pages.GetChooser()->GetArticle());
     Pages.GetChooser()->SelectSkin(Cars.Skins[1].Get());
 

@@ -363,14 +363,21 @@ TEST_F(MapEditor, UndergroundModeChangesWhichObjectsAreHidden)
 {
     const SGameStage stage;
     Editor->GameScene = stage.Game.Get();
+    CRecordingViewport viewport;
+    App->Viewport = &viewport;
+    const GmColor sky{ 0.5f, 0.6f, 0.7f };
+    stage.Scene->SetCameraClearColor(sky);
     const auto getHidden = [&] {
         return stage.Scene->GetDefaultZone()->ItemFilter.Mask & (kVIdHideWhenUnderground | kVIdHideWhenOverground);
     };
     Editor->SetUnderground(true);
     EXPECT_EQ(getHidden(), kVIdHideWhenUnderground);
+    EXPECT_NE(viewport.CameraClearDesc.ClearColor, sky);
     Editor->SetUnderground(false);
     EXPECT_EQ(getHidden(), kVIdHideWhenOverground);
+    EXPECT_EQ(viewport.CameraClearDesc.ClearColor, sky);
     Editor->GameScene = nullptr;
+    App->Viewport = nullptr;
 }
 
 TEST_F(MapEditor, EditModesFollowTheirButtons)

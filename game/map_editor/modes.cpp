@@ -229,7 +229,9 @@ static void FilterBySide(const CGameScene* scene, bool isUnderground)
 void CGameCtnEditorCommon::ApplyUndergroundView(bool isUnderground)
 {
     constexpr GmColor kEarth{ 10 / 255.f, 10 / 255.f, 10 / 255.f };
-    if (App && App->Viewport) App->Viewport->CameraClearDesc.ClearColor = isUnderground ? kEarth : GmColor();
+    const CScene3d* const scene = GameScene ? GameScene->GetScene() : nullptr;
+    const GmColor sky = scene ? scene->CameraClearColor : GmColor();
+    if (App && App->Viewport) App->Viewport->CameraClearDesc.ClearColor = isUnderground ? kEarth : sky;
     FilterBySide(GameScene.Get(), isUnderground);
     if (isUnderground && HasMap())
         OutlineCellsBelowGround(*this);

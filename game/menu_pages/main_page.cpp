@@ -4,7 +4,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/settings.h"
 #include "game/map/lists/campaign.h"
-#include "game/map/lists/challenge_info.h"
+#include "game/map/lists/map_info_cache.h"
 #include "game/menu_pages/solo/campaign_rows.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/menus/dialogs.h"
@@ -20,6 +20,8 @@
 #include "plug/engine.h"
 #include "plug/file/bitmap.h"
 #include "system/fids.h"
+
+#include <algorithm>
 
 // clang-format off
 MW_PART_TABLE(CMainPage, MenusPart<CMainPage>) = { 0x020, {
@@ -53,9 +55,13 @@ void CMainPage::MenuMain()
     if (!Menus.RunAction("MenuHome")) ShowUsualMainPage();
 }
 
+// Returns whether the page behind "CardSolo" has anything to play. This page also offers the maps that belong to no
+// campaign.
 static bool HasSoloContent(const CGameCtnMenus& menus)
 {
-    return !CurrentGame().Title || !ListCampaigns(menus.App.Get(), false).empty();
+    const auto isMap = [](const auto& info) { return !info->IsFolder(); };
+    return !CurrentGame().Title || !ListCampaigns(menus.App.Get(), false).empty() ||
+           std::ranges::any_of(MapInfoCache().GetInfos(), isMap);
 }
 
 void CMainPage::ShowUsualMainPage()

@@ -437,7 +437,7 @@ TEST_F(MenuPages, AdvancedOptionsChangeThePlayerProfile)
     EXPECT_FALSE(Profile->GetGameSettings().EnableChat);
 }
 
-TEST_F(MenuPages, MainPageOffersSoloOnlyWithACampaign)
+TEST_F(MenuPages, MainPageOffersSoloIfThereIsACampaignOrAMap)
 {
     const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
     Game->Game.Title = title.Get();
@@ -450,6 +450,10 @@ TEST_F(MenuPages, MainPageOffersSoloOnlyWithACampaign)
         Menus->ShowPage(EMenuPage::Main);
         EXPECT_EQ(Find(Menus->Menus, "CardSolo")->GetIsVisible(), hasCampaign);
     }
+    const CMwNodRef<CGameCtnChallengeInfo> map = new CGameCtnChallengeInfo; // the first one of the player
+    MapInfoCache().AddToCache(*map);
+    Menus->ShowPage(EMenuPage::Main);
+    EXPECT_TRUE(Find(Menus->Menus, "CardSolo")->GetIsVisible());
     Game->Game.Title = nullptr;
 }
 

@@ -73,6 +73,7 @@ void CPlaygroundChat::Begin()
     m_IsFolded = false;
     m_Scroll = 0;
     m_SenderShownTime.reset();
+    for (SFrame* const frame : { &m_Open, &m_Folded }) frame->NewestSender.Show(nullptr, 0, true);
 }
 
 void CPlaygroundChat::FoldUnfold()

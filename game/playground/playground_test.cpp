@@ -811,6 +811,7 @@ TEST_F(Playground, ChatEntrySendsMessagesAndRunsCommands)
     CMwNod& interface = *Running.GetInterface();
     const auto enter = [&](const char16_t* text) { WriteMember(interface, "ChatEntry", CFastStringInt(text)); };
 
+    EXPECT_FALSE(Find("FrameChatPlayer")->GetIsVisible()) << "nobody has written yet";
     enter(u"/t hi");
     ASSERT_EQ(session.Chat.Texts.size(), 1u);
     EXPECT_EQ(session.Chat.Texts[0], u"hi");
@@ -1045,6 +1046,7 @@ TEST_F(Playground, EachTerminalHasItsOwnCamera)
     const size_t before = cameras();
     DestroyGameTerminals(Running);
     EXPECT_EQ(cameras(), before) << "that of the map stays";
+    EXPECT_TRUE(Game->GameCamera->SceneCamera->GetHmsCamera().PickEnable) << "for the editor";
     CreateGameTerminals(Running, { 3 });
     EXPECT_EQ(Running.GameTerminals.size(), 4u);
     EXPECT_EQ(cameras(), before + 3);

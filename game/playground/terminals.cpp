@@ -101,8 +101,10 @@ void DestroyGameTerminals(CGamePlayground& playground)
         if (!camera) continue;
         CSceneCamera& view = *camera->SceneCamera;
         SetDrawRect(view.GetHmsCamera(), kWholeScreen);
-        view.GetHmsCamera().ZClipEnable = view.GetHmsCamera().PickEnable = false;
-        // the first terminal's camera is that of the map, and stays in the scene
+        view.GetHmsCamera().ZClipEnable = false;
+        // The first terminal's camera is that of the map, and stays in the scene. An editor may go on with it, and has
+        // to find what is under the mouse.
+        view.GetHmsCamera().PickEnable = true;
         if (terminal == terminals[0]) continue;
         if (app && app->AudioPort) app->AudioPort->RemoveHmsListener(&view.Listener->GetHmsListener());
         view.SetViewport(nullptr);

@@ -91,6 +91,8 @@ static void EmptyDrovaCodeFolder(CSystemFids& cache)
             DeleteFileAndRemoveFid(*file);
 }
 
+constexpr u32 kPlacesInLan = 32; // for players, and as many for spectators, because a local network is fast enough
+
 void CGameCtnNetwork::Initialize()
 {
     CGameCtnApp& app = *App;
@@ -116,6 +118,7 @@ void CGameCtnNetwork::Initialize()
     app.Game.LocalPlayer = player.Get();
     SetLocalPlayer(*this, player.Get());
     ResetSession();
+    GetCtnServerInfo().SetMaxCounts(kPlacesInLan, kPlacesInLan); // tools can read them before the first server starts
     LoadServerSettings(*this);
 }
 
@@ -163,11 +166,10 @@ void CGameCtnNetwork::ResetSession()
     server.RefreshKind();
 }
 
-// On the Internet, the host's upload rate says how many can play. A local network is fast enough for 32.
+// On the Internet, the host's upload rate says how many can play.
 static u32 GetMostPlayers(const CGameNetwork& session)
 {
-    constexpr u32 kInLan = 32;
-    return IsPlayingOnInternet(session) ? std::min((session.Settings.UploadRate >> 15) * 2 + 8, 255u) : kInLan;
+    return IsPlayingOnInternet(session) ? std::min((session.Settings.UploadRate >> 15) * 2 + 8, 255u) : kPlacesInLan;
 }
 
 // Restores the settings of the player's own server, which votes and visits to other servers may have changed. The

@@ -1,6 +1,7 @@
 #include "game/application/maps/light_maps.h"
 
 #include "core/commands/clock.h"
+#include "core/scoped_value.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/load_screen.h"
@@ -83,7 +84,7 @@ CMwRoutine Compute(CGameCtnApp& app, CMwNodRef<CHmsLightMap> lightMap, CMwNodRef
                                                .HasProgress = quality > EHmsLightMapQuality::VeryFast,
                                                .Abort = u"Cancel" }));
         const CWhileComputing guard(*dialogs, scene.Get());
-        lightMap->SavesEachBounce = request.SavesEachBounce;
+        const CScopedValue savesEachBounce(lightMap->SavesEachBounce, request.SavesEachBounce);
         CMwRoutine driver = lightMap->ComputeLighting_CancelByDisablingShadows(out, nullptr, request.ChecksSolidTimes,
                                                                                quality, request.AcceptsSmallCache);
         while (driver.Resume()) {
@@ -93,7 +94,6 @@ CMwRoutine Compute(CGameCtnApp& app, CMwNodRef<CHmsLightMap> lightMap, CMwNodRef
             dialog.SetMessage(DescribeProgress(out, *lightMap, wanted, quality, elapsedMs));
             co_await NextFrame();
         }
-        lightMap->SavesEachBounce = false;
         if (CHmsLightMapRenderer* const renderer = CHmsLightMapRenderer::Get(); renderer && out.ShadowsReduced)
             renderer->EnableShadows(true);
     }

@@ -169,7 +169,6 @@ void CGameEditorPacks::InitCard()
     BindControlCommandAndState(FindControl("CardOk"), MwBind<&Self::Do<EAction::Create>>(*this), {});
     BindControlCommandAndState(FindControl("CardCreateNew"), MwBind<&Self::Do<EAction::CreateNew>>(*this), {});
     StartNewPack();
-    ShowExistingPacks();
 }
 
 CMwRoutineOf<bool> CGameEditorPacks::AskForExistingPacks()
@@ -250,9 +249,9 @@ void CGameEditorPacks::ResetPackInfo()
 
 CMwRoutineOf<CGameEditorPacks::FTitle> CGameEditorPacks::MenuCreatePack(CMwNodRef<CControlContainer> card)
 {
-    if (!co_await AskForExistingPacks()) co_return nullptr;
     m_Card = card.Get();
-    InitCard();
+    InitCard(); // the player sees the card while the master server is asked
+    if (!co_await AskForExistingPacks()) co_return nullptr;
     for (;; co_await NextFrame()) {
         switch (std::exchange(m_Action, EAction::None)) {
         case EAction::None:

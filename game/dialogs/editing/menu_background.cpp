@@ -121,7 +121,10 @@ void CMenuBackground::Update()
     // Only this label gets the picture, because the labels of all pages can share its bitmap.
     auto* const picture = FindNamed<CControlLabel>(Menus.FindPage("FrameTemplate"), "QuadBg");
     CPlugBitmap* const bitmap = picture ? picture->Bitmap.Get() : nullptr;
-    if (bitmap && image && bitmap->Image != image) bitmap->SetImage(image);
+    if (!bitmap) return;
+    if (!m_ImageOfMenus) m_ImageOfMenus = bitmap->Image;
+    const CMwNodRef<CPlugFileImg>& shown = image ? image : *m_ImageOfMenus;
+    if (bitmap->Image != shown) bitmap->SetImage(shown);
 }
 
 // Settings.

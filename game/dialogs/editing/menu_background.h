@@ -55,6 +55,9 @@ private:
     // shown if possible.
     CMwNodLink<CSystemFid> m_LastShownFile;
     CMwNodRef<CPlugFileImg> m_Intro, m_Loop;
+    // The background from the file of the menus, which is shown when there is no other picture. Empty until Update has
+    // found its control.
+    std::optional<CMwNodRef<CPlugFileImg>> m_ImageOfMenus;
     EMenuPage m_LastPage = {};            // the page of the menus that was shown last; none at first
     std::optional<u32> m_LastWarpStartMs; // when the player last came to a page other than the main pages, in ms
 };

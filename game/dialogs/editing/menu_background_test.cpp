@@ -49,6 +49,8 @@ TEST_F(MenuBackground, PicturesTakeTurns)
 {
     Menus->Menus = NewMenu("FrameTemplate: Label QuadBg");
     const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    const CMwNodRef<CPlugFileImg> ofMenus = new CPlugFileTga;
+    bitmap->SetImage(ofMenus);
     static_cast<CControlLabel*>(FindControlByName(Menus->FindPage("FrameTemplate"), "QuadBg"))->Bitmap = bitmap;
     for (const char* name : { "Dawn.tga", "Noon.tga", "Dusk.bik" })
         AddPicture(name, 1); // "Dusk.bik" is a film, which nothing here can decode
@@ -78,6 +80,9 @@ TEST_F(MenuBackground, PicturesTakeTurns)
         Background.SetEnabled(false);
         Background.SetEnabled(true);
     }
+    Background.SetPicture(nullptr);
+    Background.SetFolder(nullptr); // as for a title that has neither
+    EXPECT_EQ(bitmap->Image, ofMenus);
 }
 
 // A title may show a map in place of pictures, with a replay.

@@ -1,5 +1,6 @@
 #include "control/editors/script_editor.h"
 #include "control/lists/grid.h"
+#include "control/quad.h"
 #include "game/application/content/scripts.h"
 #include "game/application/script_editor.h"
 #include "game/script_text.h"
@@ -238,6 +239,25 @@ TEST_F(ScriptDialogs, CompilingLeavesCursorAndUndoAlone)
         Editor->OnInputEvent({ ::Input("_TextChar"), kUndo });
         EXPECT_LT(Editor->GetText().size(), text.size());
     }
+}
+
+// An error in a mode can open the editor while the author still has it open for another script.
+TEST_F(ScriptDialogs, KeepsItsWidthWhenAnotherScriptOpensOverIt)
+{
+    const CMwNodRef<CControlQuad> includes = CreateControl<CControlQuad>();
+    includes->Id = CMwId("FrameIncludes");
+    includes->SetSize({ 0.25f, 1 });
+    Menus->FindSystemDialog("FrameDialogEditScript")->AddControl(*includes);
+    std::vector<CMwRoutineOf<bool>> dialogs;
+    for (int i = 0; i < 3; ++i) {
+        dialogs.push_back(EditScript(*Game, { .Script = LoadMain(), .Params = Params }));
+        EXPECT_TRUE(dialogs.back().Resume());
+        EXPECT_EQ(Editor->GetWidth(), 1);
+        Menus->RunAction("DialogEditScript_ToggleIncludes");
+        EXPECT_EQ(Editor->GetWidth(), 0.75f);
+    }
+    dialogs.clear();
+    EXPECT_EQ(Editor->GetWidth(), 1);
 }
 
 TEST_F(ScriptDialogs, ANewScriptGetsItsFileBeforeItIsClosed)

@@ -201,14 +201,14 @@ CGameMenuFrame* CScriptEditorDialog::Open(SScriptToEdit script)
     SetControlUserCallCommand( // Ctrl+F opens the search
         frame, kCommandSearch, this,
         [](void* self, u32) { static_cast<CScriptEditorDialog*>(self)->DialogEditScript_Find(); }, 0);
+    ShowIncludes(false); // gives the editor its own width again, in case the dialog is still open with another script
     m_Editor = FindNamed<CControlScriptEditor>(frame, "ScriptEditor");
     if (m_Editor) {
         m_EditorSize = m_Editor->GetSize();
         m_Editor->EditRefused = false;
         m_Editor->SyntaxColoring.ClassAliases = script.Params.ClassAliases;
     }
-    m_IsWarned = m_AreIncludesShown = false;
-    SetControlVisible(Find("FrameIncludes"), false);
+    m_IsWarned = false;
     m_Main = std::move(script);
     m_Files.clear();
     m_Includes.clear();

@@ -89,7 +89,7 @@ struct PackEditor : CWebGame {
     void Open()
     {
         Editing = EditPacks(*Platform);
-        FramesUntil([&] { return !Step() || EntryName->GetMemberOwner(); });
+        FramesUntil([&] { return !Step() || (EntryName->GetMemberOwner() && !Dialogs->IsDialogShown()); });
         Server.TakeRequests();
     }
     CMwNod& GetEditor() const { return *EntryName->GetMemberOwner(); }
@@ -209,7 +209,8 @@ struct PackEditor : CWebGame {
     const CMwNodRef<CGameDrovaSphere> Platform = new CGameDrovaSphere;
     const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
     const CMwNodRef<CGameMenu> Pages =
-        NewMenu("FrameCreatePack: Button CardBack, Button CardOk, Button CardCreateNew, Frame FramePackInfo");
+        NewMenu("FrameCreatePack: Button CardBack, Button CardOk, Button CardCreateNew, Frame FramePackInfo, "
+                "Frame FrameContents");
     const CMwNodRef<CControlEntry> EntryName = CreateControl<CControlEntry>();
     const CMwNodRef<CGameControlGridCard> Grid = CreateControl<CGameControlGridCard>();
     CMwRoutine Editing;
@@ -301,6 +302,17 @@ TEST_F(PackEditor, AsksBeforeItReplacesAnotherPack)
         Press("ButtonOk");
         Step();
     }
+}
+
+TEST_F(PackEditor, BeginsWithANewPackWhileItAsksForTheOthers)
+{
+    ChooseExisting();
+    Do("PackInfo_EditContents");
+    Editing = EditPacks(*Platform);
+    FramesUntil([&] { return !Step() || EntryName->GetMemberOwner(); });
+    EXPECT_EQ(GetMessage(), "Please wait...");
+    for (const char* const frame : { "FramePackInfo", "FrameContents" })
+        EXPECT_EQ(FindControlByName(GetCard(), frame)->GetIsVisible(), frame == CFastString("FramePackInfo")) << frame;
 }
 
 TEST_F(PackEditor, CanBeClosedAtAnyTime)

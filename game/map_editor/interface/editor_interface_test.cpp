@@ -293,6 +293,31 @@ TEST_F(EditorInterface, ChoosingRowsOpensDirectoriesAndSelectsArticles)
     EXPECT_EQ(Edit->CurrentBlockInfo->Ident.Id, CMwId("Bend"));
 }
 
+// All directories share a list, and all editors share the screen.
+TEST_F(EditorInterface, EachDirectoryOpensBesideItsRowAndOnItsFirstPage)
+{
+    for (const char* const name : { "A", "B", "C", "D", "E", "F" })
+        AddBlock(name, name[0] < 'C' ? "Bends" : name[0] < 'E' ? "Roads" : "Walls");
+    Show("Frame FrameInventoryArticlesBlocks { ListCard ListCardArticles } "
+         "Frame FrameInventoryArticlesSubDir1 { ListCard ListCardArticles }");
+    CControlBase* const panel = Find("FrameInventoryArticlesSubDir1");
+    auto& list = *FindNamed<CControlListCard>(panel, "ListCardArticles");
+    list.NbColumnsPerPage = 1;
+    FindNamed<CControlListCard>(Find("FrameInventoryArticlesBlocks"), "ListCardArticles")->GridSize.y = 0.5f;
+    const auto& screen = static_cast<const CControlFrame&>(*panel->GetParent());
+    for (int editor = 0; editor < 2; ++editor) {
+        for (const u32 row : { 1, 2 }) {
+            Edit->GetScreen()->CloseDirectoryOrDeselect();
+            GetInventory().ChooseRow(row);
+            EXPECT_EQ(screen.GetChildPlace(screen.FindIndex(panel)).Transl.y, -0.5f * float(row)) << editor;
+            EXPECT_EQ(list.GetCurrentPage(), 0u);
+            list.OnNextPage();
+            EXPECT_EQ(list.GetCurrentPage(), 1u);
+        }
+        Use(new CTestMapEditor);
+    }
+}
+
 TEST_F(EditorInterface, ThumbnailCameraChangesOnlyWithButtonOk)
 {
     Show("Frame FrameEditSnapCamera { Button ButtonOk Button ButtonCancel Button ButtonSnap }");

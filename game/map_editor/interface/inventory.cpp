@@ -45,6 +45,13 @@ CEditorInventory::CEditorInventory(CGameCtnEditorCommon& editor, CControlContain
     m_Stock = TakeStock();
 }
 
+// Puts the panels back to where the screen's file has them, because the screen stays loaded, and the next editor reads
+// these places from it.
+CEditorInventory::~CEditorInventory()
+{
+    for (const SPanel& panel : m_DirectoryPanels) PlaceFrame(panel, panel.PlaceInFile);
+}
+
 CEditorInventory::SPanel CEditorInventory::FindPanel(CControlContainer* screen, std::string_view frame) const
 {
     CControlBase* const found = FindControlByName(screen, frame);
@@ -292,6 +299,7 @@ void CEditorInventory::ToggleDirectory(u32 level, u32 index)
     panel->Directory = directory;
     PlacePanel(*panel, *parent, index);
     SetControlVisible(panel->Frame.Get(), true);
+    if (panel->List) panel->List->SetCurrentPage(0); // the list may still be at a later page of the last directory
     FillList(level + 1);
 }
 
@@ -303,17 +311,22 @@ void CEditorInventory::ClosePanelsFrom(u32 level)
     }
 }
 
+void CEditorInventory::PlaceFrame(const SPanel& panel, const GmIso4& place)
+{
+    auto* const parent = panel.Frame ? dynamic_cast<CControlFrame*>(panel.Frame->GetParent()) : nullptr;
+    if (parent) parent->SetChildPlace(parent->FindIndex(panel.Frame.Get()), place);
+}
+
 // Places a panel so that its first row is level with the directory, but not so low that its last row leaves the
 // inventory.
-void CEditorInventory::PlacePanel(SPanel& panel, const SPanel& parent, u32 row) const
+void CEditorInventory::PlacePanel(const SPanel& panel, const SPanel& parent, u32 row) const
 {
     constexpr u32 kRows = 15;
-    auto* const frame = panel.Frame ? dynamic_cast<CControlFrame*>(panel.Frame->GetParent()) : nullptr;
-    if (!frame || !parent.List || m_IsSimple) return;
+    if (!parent.List || m_IsSimple) return;
     const u32 count = std::min(u32(panel.Directory->ChildNodes.size()), kRows);
     GmIso4 place = panel.PlaceInFile;
     place.Transl.y -= float(std::min(row % kRows, kRows - count)) * std::max(parent.List->GridSize.y, 0.f);
-    frame->SetChildPlace(frame->FindIndex(panel.Frame.Get()), place);
+    PlaceFrame(panel, place);
 }
 
 // Selecting articles.

@@ -16,6 +16,7 @@ public:
     using FArticles = CFastBuffer<CMwNodRef<CGameCtnArticle>>;
 
     CEditorInventory(CGameCtnEditorCommon& editor, CControlContainer* screen, bool isSimple);
+    ~CEditorInventory() override;
 
     void Fill(); // fills all pages except Decals and Plugins, which other code fills by FillPage
     void FillPage(EInventory page, const FArticles& articles); // replaces the articles of a page
@@ -58,7 +59,8 @@ private:
     void FillList(u32 level);
     void ToggleDirectory(u32 level, u32 index);
     void ClosePanelsFrom(u32 level);
-    void PlacePanel(SPanel& panel, const SPanel& parent, u32 row) const;
+    static void PlaceFrame(const SPanel& panel, const GmIso4& place);
+    void PlacePanel(const SPanel& panel, const SPanel& parent, u32 row) const;
     void SelectOrOpenRow(u32 level, u32 index);
     template <u32 level> void OnSelect(u32 index) { SelectOrOpenRow(level, index); }
     template <u32 level> void OnFocus(u32 index);

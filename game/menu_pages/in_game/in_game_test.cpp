@@ -152,8 +152,12 @@ TEST_F(InGameMenus, MapListDialogReturnsTheChosenMap)
     EXPECT_EQ(choice.Action, SChoice::JumpToMap);
     EXPECT_EQ(choice.Map, 1u);
 
+    list.NbColumnsPerPage = 1;
+    list.OnNextPage();
+    EXPECT_EQ(list.GetCurrentPage(), 1u);
     asking = ask(Menus.Get(), &choice);
     asking.Resume();
+    EXPECT_EQ(list.GetCurrentPage(), 0u);
     Press(Menus->Dialogs, "ButtonOk"); // the player has chosen no map
     asking.Resume();
     EXPECT_EQ(choice.Action, SChoice::None);

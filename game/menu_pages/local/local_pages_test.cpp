@@ -441,6 +441,22 @@ TEST_F(SplitScreen, DisconnectedPadIsReplacedByTheKeyboard)
     EXPECT_TRUE(shareKeyboard());
 }
 
+TEST_F(SplitScreen, EachPlayerNeedsADevice)
+{
+    AddPlayers({ "bob", "eve" });
+    Menus->ShowPage(EMenuPage::SplitScreenPlayers);
+    Choose("SplitScreen_3Players");
+    Menus->ShowPage(EMenuPage::SplitScreenPlayers);
+    PressPage("ButtonContinue");
+    EXPECT_EQ(GetMessage(), "Every player needs a keyboard or a pad!") << "only two can share the keyboard";
+    Reply("ButtonOk");
+    EXPECT_EQ(GetPage(), "FrameSplitScreen");
+    const SPad pad;
+    Frames(4);
+    PressPage("ButtonContinue");
+    EXPECT_EQ(GetPage(), "FramePlayChallenge2");
+}
+
 // Two players can share a keyboard, which the dialog lists as two devices. The second device has no key for "Camera 1"
 // until the player chooses one.
 TEST_F(SplitScreen, TheKeysOfEachDeviceAreListed)
@@ -460,6 +476,28 @@ TEST_F(SplitScreen, TheKeysOfEachDeviceAreListed)
         ASSERT_NE(camera, rows.end());
         EXPECT_EQ((*camera)->StrInt2, keys);
         Press(Menus->Dialogs, "ButtonOk");
+    }
+}
+
+// A pad is unplugged while its player is asked for a new key.
+TEST_F(SplitScreen, NoKeysAreListedForADisconnectedPad)
+{
+    Menus->Dialogs = NewMenu("FrameDialogChooseInputDevice: Button ButtonCancel\n"
+                             "FrameDialogSetInputDevice: Button ButtonOk");
+    CGameControlGridCard& grid = AddGrid(Menus->FindDialog("FrameDialogChooseInputDevice"), "GridCollection");
+    SetAndRememberProfile(*Game, *Profile);
+    auto pad = std::make_unique<SPad>();
+    Frames(4);
+    Menus->ShowPage(EMenuPage::SplitScreenControls);
+    Menus->RunAction("MenuSplitScreenControls_OnScreen2");
+    ASSERT_TRUE(FocusControl(*FindControlByName(grid.GetCard(1), "ButtonSelection")));
+    Menus->RunAction("DialogChooseInputDevice_OnSet");
+    for (const char* const shown : { "FrameDialogSetInputDevice", "" }) {
+        if (!*shown) pad = nullptr;
+        Frames(4);
+        Menus->ShowPage(EMenuPage::DeviceKeys); // the menus come back with this page
+        EXPECT_EQ(GetShown(Menus->Dialogs), shown);
+        EXPECT_EQ(GetPage(), "FrameSplitScreen");
     }
 }
 

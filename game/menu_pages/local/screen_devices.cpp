@@ -136,20 +136,21 @@ void CSplitScreenInputDevices::DialogChooseInputDevice_OnCancel()
 
 void CSplitScreenInputDevices::DialogChooseInputDevice_OnSet()
 {
-    m_EditedDevice = FindGrid() ? FindGrid()->GetFocusedItemIndex() : kNoPlace;
-    if (m_EditedDevice >= PluggedInDevices.size() || !PluggedInDevices[m_EditedDevice].Device) return;
+    const u32 device = FindGrid() ? FindGrid()->GetFocusedItemIndex() : kNoPlace;
+    if (device >= PluggedInDevices.size() || !PluggedInDevices[device].Device) return;
+    m_EditedDevice = PluggedInDevices[device];
     Menus.QuitMenus();
     Clean();
     DialogSetInputDevice();
 }
 
-// Shows the keys of the device m_EditedDevice. Also runs after the player was asked for a new key, because the menus
-// end for that question and then begin anew.
+// Shows the keys of m_EditedDevice. Also runs after the player was asked for a new key, because the menus end for that
+// question and then begin anew. The device may have been unplugged meanwhile.
 void CSplitScreenInputDevices::DialogSetInputDevice()
 {
     if (Menus.CurrentPage == EMenuPage::DeviceKeys) Menus.Part<CSplitScreenPages>().ShowLastForm();
-    if (m_EditedDevice >= PluggedInDevices.size() || !PluggedInDevices[m_EditedDevice].Device) return;
-    const SDevice& device = PluggedInDevices[m_EditedDevice];
+    const SDevice& device = m_EditedDevice;
+    if (!device.Device || !device.Device->IsPluggedIn()) return Menus.QuitMenus(); // closes the dialog
     CGameMenuFrame* const frame = Menus.FindDialog("FrameDialogSetInputDevice");
     BindMenuControls(Menus, frame, { { "ButtonOk", "DialogSetInputDevice_OnOk" } });
     auto& inputs = Menus.Part<CInputsPage>();

@@ -45,5 +45,5 @@ private:
     // for each screen, the index of its device in `PluggedInDevices`
     std::array<u32, 4> m_DeviceOfScreen = kDefaultOrder;
     u32 m_Screen = 0;       // the screen for which the player chooses a device
-    u32 m_EditedDevice = 0; // the index in `PluggedInDevices` of the device whose keys are changed
+    SDevice m_EditedDevice; // the device whose keys are changed
 };

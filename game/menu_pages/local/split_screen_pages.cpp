@@ -164,6 +164,13 @@ void CSplitScreenPages::MenuSplitScreenControlsAndPlayers_OnOk()
         Menus.BasicDialogs->DoMessage(Translated(u"Every Player must select a Profile before continuing!"), u"OK");
         return;
     }
+    auto& devices = Menus.Part<CSplitScreenInputDevices>();
+    devices.Refresh(); // a pad may have been unplugged since the page was shown
+    for (u32 seat = 0; seat < m_Seats.size(); ++seat) {
+        if (devices.GetDevice(seat).Device) continue;
+        Menus.BasicDialogs->DoMessage(Translated(u"Every player needs a keyboard or a pad!"), u"OK");
+        return;
+    }
     Clean();
     if (m_Mode == EMode::Coop)
         Menus.ShowPage(EMenuPage::CoopCampaigns);

@@ -39,7 +39,7 @@ static void FillMapRows(CControlListCard* list, const FMaps& maps)
                        hasGold ? Widen(FormatTimeWithHundredths(s32(map.GoldTime))) : u"   ");
         return row;
     });
-    list->Draw();
+    list->SetCurrentPage(0, true); // the list may still be at a later page of the last server
 }
 
 static CGameDrovaTitle::List GetKnownTitles(const CGameCtnMenus& menus)

@@ -132,6 +132,7 @@ void CSkinPages::MenuSkinChooser()
     WatchedMenu = Menus.Menus.Get();
     s_Current = this;
     Menus.ShowPageFrame(frame);
+    SetControlVisible(FindControlByName(frame, "QuadBg"), false); // the chooser shows a copy of it behind the vehicle
 }
 
 void CSkinPages::CloseChooser()

@@ -44,6 +44,7 @@ void CMapListDialog::Fill(std::vector<SServerMap> maps, bool decidesAlone)
     for (const SServerMap& map : m_Maps) rows.emplace_back(new CControlListItem)->StrInt1 = map.Name;
     list->DeselectAllCards();
     FillStrInt1Rows(*list, rows, { *this, &CMapListDialog::OnSelect });
+    list->SetCurrentPage(0); // the list may still be at the page where the player left it last time
 }
 
 void CMapListDialog::OnSelect(u32 index)

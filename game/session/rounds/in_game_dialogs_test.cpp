@@ -62,6 +62,12 @@ TEST_F(InGameDialogs, JumpToMapReportsAMissingMapList)
     EXPECT_EQ(Messages, std::vector<std::string>{ "Could not retrieve the map list." });
 }
 
+TEST_F(InGameDialogs, NobodyCanVoteWhileThereIsNoVote)
+{
+    Run(ProcessInGameAnswer(Network, kInGameVote));
+    EXPECT_EQ(Messages, std::vector<std::string>{ "You cannot vote." });
+}
+
 // A downloaded map never replaces one of the player's maps.
 TEST_F(InGameDialogs, DownloadedMapIsSavedOnlyOnce)
 {

@@ -71,7 +71,9 @@ template <bool IsPrevious> FAction SaveNetworkReplay(FSession session)
 {
     auto replay = session->NetPlayground ? session->NetPlayground->GetReplay(IsPrevious) : nullptr;
     if (IsPrevious && !replay) replay = session->LastRaceReplay;
-    if (replay && session->App)
+    if (!replay)
+        co_await TellInGame(Translated(u"No replay to save"));
+    else if (session->App)
         co_await SaveReplay(*session->App, replay,
                             Translated(IsPrevious ? u"Save previous race replay" : u"Save network replay"));
     co_return EInGameAction::None;
@@ -138,6 +140,7 @@ FAction Vote(FSession session)
 {
     const CMwNodRef<CGameCtnMenus> menus = session->App ? session->App->Menus : nullptr;
     const CMwNodRef<CBallot> ballot = new CBallot(session);
+    if (!ballot->IsDue()) co_await TellInGame(Translated(u"You cannot vote."));
     if (!menus || !ballot->IsDue()) co_return EInGameAction::None;
     CMwRoutine dialog = CVoteDialog::DialogVote(menus, GetCallVoteQuestion(*session), { *ballot, &CBallot::Cast });
     while (ballot->IsDue() && dialog.Resume()) co_await NextFrame();

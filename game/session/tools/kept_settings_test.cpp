@@ -145,6 +145,23 @@ TEST_F(KeptSettings, IncludeAllServerOptions)
     EXPECT_EQ(listMembers(), set);
 }
 
+// A tool may send the number of places that it has read. Before the server starts, the server then keeps this number.
+// Later, the number stays free, so that the next server can have more places if its connection is faster.
+TEST_F(KeptSettings, IncludeTheNumberOfPlacesThatAToolSendsBeforeTheStart)
+{
+    for (const auto& [isStarted, places] : { std::pair(true, 32u), { false, 8u } }) {
+        Restart();
+        if (!isStarted) Host.emplace("host");
+        RegisterToolMethods(**Host);
+        const CFastString answer = Call("GetServerOptions");
+        const size_t start = answer.find("<struct>"), end = answer.find("</struct>");
+        const CFastString options = answer.substr(start, end + 9 - start);
+        EXPECT_TRUE(Has(Call("SetServerOptions", { options }, kRpcSuperAdmin), kAnswersTrue));
+        Host->Do([&] { (*Host)->ResetForMenus(); });
+        EXPECT_EQ((*Host)->GetCtnServerInfo().Places.MaxPlayers, places);
+    }
+}
+
 // If a tool has loaded another blacklist and changed it, the server has that list again after a restart.
 TEST_F(KeptSettings, RestoreTheBlackListThatWasInUse)
 {

@@ -313,8 +313,11 @@ TEST_F(LightMapComputing, GivesUpAfterRepeatedErrorsButWaitsForALostDevice)
 {
     AddSun();
     Engine->Error = EError::OutOfMemory;
-    EXPECT_EQ(Compute(High), 2u);
-    EXPECT_EQ(Out.ErrorText, u"Safe Mode");
+    for (const EHmsLightMapQuality quality : { High, VeryFast }) {
+        EXPECT_EQ(Compute(quality), 2u);
+        EXPECT_EQ(Out.ErrorText, u"Safe Mode");
+        EXPECT_EQ(Engine->AreShadowsEnabled, !Out.ShadowsReduced) << "otherwise the caller switches them on";
+    }
     Engine->Error = EError::None;
     Engine->FailsWithoutErrorCode = true;
     EXPECT_EQ(Compute(High), 2u);

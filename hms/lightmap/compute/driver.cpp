@@ -51,10 +51,8 @@ public:
     CReducedRenderer(const CReducedRenderer&) = delete;
     ~CReducedRenderer()
     {
-        if (m_IsReduced) {
-            m_Renderer.UseSingleGpu(false);
-            m_Renderer.EnableShadows(!KeepsShadowsOff);
-        }
+        if (m_IsReduced) m_Renderer.UseSingleGpu(false);
+        m_Renderer.EnableShadows(!KeepsShadowsOff); // safe mode also switches them off
         m_Renderer.SetSafeMode(false);
         m_Renderer.RebuildRenderState();
         for (const CMwNodRef<CPlugBitmap>& target : m_Freed) m_Renderer.CreateTarget(*target);
