@@ -24,13 +24,11 @@ template <class... T> [[noreturn]] static void Fail(std::u16string_view text, co
     throw SResult{ FormatArgs(CClassicI18n::s_Instance.Translate(text), { arguments... }) };
 }
 
-static CSystemFids& FindUserFolder(const CFastStringInt& name)
+static CSystemFids& FindUserFolder(const CFastStringInt& name, bool isTyped = false)
 {
-    CFastStringInt path = name;
-    std::ranges::replace(path, u'/', u'\\');
-    if (!path.ends_with(u'\\')) path += u'\\';
     CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
-    CSystemFids* const folder = user->GetFolderByPath(path);
+    CSystemFids* const folder =
+        user->GetFolderByPath(isTyped ? ReadPath(name + u'\\', { user->GetFullDirName() }) : name);
     if (!folder) {
         Warn("Looked for it in " + HostPath(user->GetFullDirName()));
         Fail(u"Folder not found: \"%1\"", name);
@@ -80,10 +78,12 @@ static void CheckFile(CSystemFid& file, CClassicBuffer& content)
 // Packs the files of a folder into one archive, meshes as solids. Returns a message for the user.
 static CFastStringInt MakeCarSkin(const CFastStringInt& sourceFolder, const CFastStringInt& name)
 {
-    CSystemFids& source = FindUserFolder(sourceFolder);
+    CSystemFids& source = FindUserFolder(sourceFolder, true);
     CSystemFids& temp = FindUserFolder(u"Temp\\");
     const CSystemFids& skins = FindUserFolder(u"Skins\\Vehicles\\CarCommon\\");
-    const CFastStringInt path = skins.GetFullDirName() + name + u".zip", hostPath = FromUtf8(HostPath(path));
+    CFastStringInt path = skins.GetFullDirName() + name;
+    PathEnsureExtension(path, ".zip");
+    const CFastStringInt hostPath = FromUtf8(HostPath(path));
     if (name.empty() || !IsValidFileNameText(name)) Fail(u"Unable to create zip \"%1\"", hostPath);
 
     const SFolderListing listing = ListFolder(source.GetFullDirName()).value_or(SFolderListing());

@@ -4,10 +4,13 @@
 #include "core/text/format.h"
 #include "importer/warnings.h"
 #include "platform/text.h"
+#include "system/engine.h"
 #include "system/file_name_advice.h"
+#include "system/machine/known_folders.h"
 #include "system/paths.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <unistd.h>
 
 struct SCommand {
@@ -111,6 +114,26 @@ void CCommandResult::TellOutcomes() const
     tell(true, "failed");
 }
 
+CFastStringInt ReadPath(CFastStringInt path, std::initializer_list<CFastStringInt> places)
+{
+    std::ranges::replace(path, u'/', u'\\');
+    if (path.starts_with(u"~\\")) path.replace(0, 2, GetUserProfileFolder()); // the shell leaves "~" alone in quotes
+    const CFastStringInt& base = *places.begin();
+    const CFastStringInt folder = PathGetFolder(path), name = PathGetFileName(path);
+    const bool isFromHere = folder.empty() || folder[0] == u'.'; // "Rock.fbx" means the one in the current folder
+    if (!isFromHere && CSystemEngine::s_Instance->GetFolderByPath(base + folder)) return path;
+    const CFastStringInt whole = folder.starts_with(u'\\') ? folder : GetCurrentDirectoryFolder() + folder;
+    // Keeps the names of links below `base`: they may lead out of it, and items are named after them.
+    if (whole.starts_with(base) && whole.find(u"..") == whole.npos) return whole.substr(base.size()) + name;
+    for (const CFastStringInt& place : places) {
+        if (!LeadsIntoFolder(whole, place)) continue;
+        CFastStringInt rest = FromUtf8(std::filesystem::relative(HostPath(whole), HostPath(place)).string());
+        std::ranges::replace(rest, u'/', u'\\');
+        return (place == base ? u"" : place) + rest + u'\\' + name;
+    }
+    return path;
+}
+
 // Warns if the name of `source` has several dots, and another file of the same type makes an item or solid of the same
 // name: names end at the first dot. Within one run the second source is refused; in a later run it takes the place of
 // the first.
@@ -163,9 +186,12 @@ static void WarnOfUnused(std::span<const CFastString> words)
     if (words.size() > kMostNamed) list += Format(" and %zu more", words.size() - kMostNamed);
     Warn("ignored:" + list);
     const CFastString& first = words[0];
-    if (const size_t ending = first.rfind('.'); ending != first.npos && !first.starts_with('/'))
-        Warn("Put a name with blanks in quotes, and also a pattern for several files: '" +
-             first.substr(0, first.rfind('/') + 1) + "*" + first.substr(ending) + "'");
+    if (first.starts_with('/') || first.starts_with('-')) return;
+    CFastString advice = "Put a name with blanks in quotes";
+    if (const size_t ending = first.rfind('.'); ending != first.npos)
+        advice += ", and also a pattern for several files: '" + first.substr(0, first.rfind('/') + 1) + "*" +
+                  first.substr(ending) + "'";
+    Warn(advice);
 }
 
 void ImporterRunCommand(std::span<const CFastStringInt> commandsAndArguments, CCommandResult& result)

@@ -55,6 +55,11 @@ private:
     std::vector<SFault> m_Faults;
 };
 
+// Reads a path that a person has typed, or the shell has completed: from the first of `places`, from the current
+// folder, from "~", or whole. It may lead through links. Returns the path from the first place, or a whole one if it
+// leads into another place. Any other path stays as it is.
+CFastStringInt ReadPath(CFastStringInt path, std::initializer_list<CFastStringInt> places);
+
 // Returns the names, without the folder, of the files that a command is to import. `path` is what the artist has asked
 // for, and may end with a pattern. `folder` is where these files have to lie. Tells the artist if there are none.
 // Returns nothing if there is no such folder.

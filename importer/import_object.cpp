@@ -354,7 +354,8 @@ CMwNodRef<CSystemFid> CObjectImport::FindIcon()
 
 void CObjectImport::Save(CMwNod& nod, std::u16string_view name)
 {
-    Check(m_Run.Save(nod, *m_Blocks->GetOrCreateFidByPath(name)));
+    const CMwNodRef<CSystemFid> file = m_Blocks->GetOrCreateFidByPath(name);
+    Check(m_Run.Save(nod, *file));
 }
 
 CFastStringInt CObjectImport::Run()
@@ -362,7 +363,10 @@ CFastStringInt CObjectImport::Run()
     const size_t end = m_Stem.find(u'\\');
     const CFastStringInt collection = m_Stem.substr(0, end == m_Stem.npos ? 0 : end);
     if (!FindCollectionIdByName(ToUtf8(collection)).IsAssigned()) {
-        Warn("The first folder has to be a collection: " + ListNames(EnumOf<EGameCollection>.Values));
+        const CMwId meant = FindCollectionIdOfFolder(collection);
+        Warn(meant.IsAssigned()
+                 ? "Rename the folder " + ToUtf8(collection) + " to " + GetCollectionName(meant)
+                 : "The first folder has to be a collection: " + ListNames(EnumOf<EGameCollection>.Values));
         Fail(u"Object source asset must be located in a SubFolder of a Collection.");
     }
     FindFolders();

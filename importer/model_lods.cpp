@@ -175,8 +175,13 @@ void WarnOfNamesInSolid(CPlugModelTree& model)
     SPlugModelTreeIterator walk(model);
     while (const CPlugModelTree* node = walk.Next()) {
         NoteDamagedParts(*node);
-        const CFastString name = node->Id.GetText();
-        if (!node->LodMeshes.empty()) levels.insert(HasUnreadLevel(name) ? 1 : ParseLodSuffix(name).value_or(0));
+        if (node->LodMeshes.empty()) continue;
+        std::optional<u32> level; // Maya names a node "LOD_1", and puts the meshes of this level below it
+        for (const CPlugModelTree* named = node; named && !level; named = named->Parent) {
+            const CFastString name = named->Id.GetText();
+            level = HasUnreadLevel(name) ? 1 : ParseLodSuffix(name);
+        }
+        levels.insert(level.value_or(0));
     }
     if (levels.size() > 1)
         WarnOfFlaw("All levels of detail are shown at once, because solids cannot have any. Items can.");

@@ -7,19 +7,17 @@
 #include "system/engine.h"
 #include "system/paths.h"
 
-#include <algorithm>
-
-static void ImportObjects(CFastStringInt path, CCommandResult& result)
+static void ImportObjects(const CFastStringInt& typedPath, CCommandResult& result)
 {
-    std::ranges::replace(path, u'/', u'\\');
-    const CFastStringInt folder = PathGetFolder(path), name = PathGetFileName(path);
     CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
     CSystemFids* const work = user->GetFolderByPath(kItemSourcesFolder);
     // Reads the names of the folders from the disk. Maps know an item by its path, and the command may spell this path
     // with other upper and lower case.
     if (work) work->Browse(true);
+    const CFastStringInt path = ReadPath(typedPath, { user->GetFullDirName() + kItemSourcesFolder });
+    const CFastStringInt folder = PathGetFolder(path), name = PathGetFileName(path);
     const CSystemFids* const found = work ? work->GetFolderByPath(folder) : nullptr;
-    if (!found) Warn("There is no folder " + HostPath(user->GetFullDirName() + kItemSourcesFolder + folder));
+    if (!found) Warn("Looked for it below " + HostPath(user->GetFullDirName() + kItemSourcesFolder));
     const auto names = found ? ListSourceFiles(found->GetFullDirName(), path, result) : std::nullopt;
     const bool isPattern = name.find_first_of(u"*?") != name.npos;
     if (!names || (names->empty() && !isPattern)) return result.Fail(FormatArgs("File not found : %1", { path }));

@@ -128,6 +128,30 @@ TEST(ObjectCommand, MakesAnItemWithItsTextures)
     EXPECT_TRUE(item->PhyModel->IsKindOf(ClassIdOf<CPlugSurface>));
 }
 
+// Besides the path below "WorkBlocks", artists give the one that the shell completes, or the whole one.
+TEST(ObjectCommand, FindsMeshesByEveryPath)
+{
+    SArtist artist;
+    const std::filesystem::path work = artist.Folder.Host / "home/DrovaSphere/WorkBlocks";
+    const std::pair<std::filesystem::path, std::string> cases[] = {
+        { artist.Folder.Host, work / "Kyrel/Sub/Rock.fbx" },
+        { artist.Folder.Host, "~/DrovaSphere/WorkBlocks/Kyrel/Sub/*.fbx" },
+        { work.parent_path(), "WorkBlocks/Kyrel/Sub/Rock.fbx" },
+        { work / "Kyrel/Sub", "Rock.fbx" },
+        { work / "Kyrel/Sub", "Kyrel/Sub/Rock.fbx" },
+    };
+    for (const auto& [folder, path] : cases) {
+        current_path(folder);
+        EXPECT_EQ(artist.Run({ "Object", path.c_str() }), 0) << artist.Errors;
+        EXPECT_EQ(artist.Output, kSavedRock);
+    }
+    // The meshes may lie on another disk, behind a link.
+    rename(work / "Kyrel/Sub", artist.Folder.Host / "Rocks");
+    create_directory_symlink(artist.Folder.Host / "Rocks", work / "Kyrel/Sub");
+    EXPECT_EQ(artist.Run({ "Object", (work / "Kyrel/Sub/Rock.fbx").c_str() }), 0) << artist.Errors;
+    EXPECT_EQ(artist.Output, kSavedRock);
+}
+
 TEST(ObjectCommand, RefusesTwoSourcesForOneItem)
 {
     SArtist artist;
@@ -383,6 +407,9 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
     alsoDamaged.Name = "_Door";
     write("Kyrel/Win.fbx", { part("Win"), damaged, part("Door"), alsoDamaged });
     write("Kyrel/House.fbx", { part("House"), part("House_LOD1") });
+    SFbxTestNode near = part("Near"), far = part("Far");
+    near.Parents = { "LOD_0" }, far.Parents = { "LOD_1" };
+    write("Kyrel/Maya.fbx", { { .Name = "LOD_0" }, { .Name = "LOD_1" }, near, far });
     write("Kyrel/Far.fbx", { part("Good"), part("Wall_LOD0", 1) });
     write("Kyrel/Flat.fbx", { part("Good"), part("Wall\n", 1) });
     write("Kyrel/Gate.fbx", { part("Gate_LOD0"), part("_Gate_LOD0"), part("Gate_LOD1"), part("_Gate_LOD1") });
@@ -416,7 +443,8 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
     S3dsTestMesh moved = Make3dsBox("Moved", {}, { 1, 1, 1 });
     moved.Matrix = { { 1, 0, 0 }, { 0, 1, 0 }, { 0, 0, 1 }, { 5, 0, 0 } };
     const std::vector<u8> keyless = Write3ds({ moved }, { { .Name = "Moved" } });
-    const std::vector<u8> bare = Write3ds({ moved }, {});
+    const std::vector<u8> bare = Write3ds({ moved }, {}), twins = Write3ds({ moved, moved }, { { .Name = "Moved" } });
+    artist.Write("Kyrel/Twins.3ds", { reinterpret_cast<const char*>(twins.data()), twins.size() });
     artist.Write("Kyrel/Bare.3ds", { reinterpret_cast<const char*>(bare.data()), bare.size() });
     write("Kyrel/Names.fbx", { part("Wall.LOD1"), part("Gate_LOD_1"), part("UCX_Wall"), part("_Gone"),
                                part("Old_Column"), part("Old_Column_col"), part("Duck_LOD0"), part("Duck_Col.001") });
@@ -427,6 +455,7 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
     const std::vector<u8> moving = Write3ds({ moved }, { { .Name = "Moved", .Positions = { {}, { 5, 0, 0 } } } });
     artist.Write("Kyrel/Moved.3ds", { reinterpret_cast<const char*>(keyless.data()), keyless.size() });
     artist.Write("Kyrel/Moving.3ds", { reinterpret_cast<const char*>(moving.data()), moving.size() });
+    artist.Write("nalveth/Rock.fbx", "");
     const struct {
         std::initializer_list<const char*> Arguments;
         int ExitCode;
@@ -462,6 +491,10 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
         { { "Object", "Kyrel/Box.fbx" }, 0, "Box.fbx, node \"Dust\" : Nothing is left to show" },
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Box.fbx" }, 0, "node \"Dust\" : Nothing is left to show" },
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/House.fbx" }, 0, "House.fbx : All levels of detail are shown" },
+        { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Maya.fbx" }, 0, "Maya.fbx : All levels of detail are shown" },
+        { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Twins.3ds" },
+          0,
+          "Twins.3ds : Some of its meshes are left out" },
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Moved.3ds" },
           0,
           "Moved.3ds : It does not say where its nodes " },
@@ -487,6 +520,10 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
         { { "Object", "Kyrel/Far.fbx" }, 1, "Far.fbx, levels of detail, material \"_TDSN_A\" : Mesh : not enough" },
         { { "Object", "Kyrel/*.dae" }, 0, "Looked for *.dae in " },
         { { "Object", "Kyrel/House.fbx", "Kyrel/Win.fbx", "/HqDds" }, 0, "ignored: Kyrel/Win.fbx /HqDds\n" },
+        { { "Object", "Kyrel/My", "old", "crate.fbx" },
+          1,
+          "ignored: old crate.fbx\nPut a name with blanks in quotes\n" },
+        { { "Object", "Nalveth/Rock.fbx" }, 1, "Rename the folder nalveth to Nalveth\n" },
     };
     for (const auto& [arguments, exitCode, note] : cases) {
         EXPECT_EQ(artist.Run(arguments), exitCode) << note;

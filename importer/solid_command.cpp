@@ -8,12 +8,10 @@
 #include "system/machine/known_folders.h"
 #include "system/paths.h"
 
-#include <algorithm>
-
 void RunSolidCommand(std::span<const CFastStringInt> arguments, CCommandResult& result)
 {
-    CFastStringInt path = arguments[0];
-    std::ranges::replace(path, u'/', u'\\');
+    const CFastStringInt path = ReadPath(
+        arguments[0], { GetCurrentDirectoryFolder(), CSystemEngine::s_Instance->GetUserFolder()->GetFullDirName() });
     CFastStringInt folder = PathGetFolder(path);
     if (!folder.starts_with(u'\\')) folder.insert(0, GetCurrentDirectoryFolder());
     auto names = ListSourceFiles(folder, path, result);

@@ -74,9 +74,25 @@ TEST(SolidCommand, WritesASolidBesideItsSource)
     EXPECT_EQ(last_write_time(solid), time);
 }
 
-// The command refuses a path that the engine's file tree would take for another file. On the disk, names may differ
-// only in upper and lower case, which are one name for the engine, and a link is followed before ".." leads to the
-// parent folder.
+// Home and project folders may lie on another disk, behind a link. Paths may name them by the link or by its target.
+TEST(SolidCommand, FindsFilesBehindLinks)
+{
+    CImporterProgram program;
+    CTemporaryFolder disk;
+    create_directory(disk.Host / "user"), create_directory(program.Folder.Host / "home");
+    create_directory_symlink(program.Folder.Host, disk.Host / "project");
+    create_directory_symlink(disk.Host / "user", program.Folder.Host / "home/DrovaSphere");
+    const std::vector<u8> box = WriteBox();
+    for (const char* name : { "project/Cars/a.3ds", "user/Cars/a.3ds" }) {
+        disk.Write(name, { reinterpret_cast<const char*>(box.data()), box.size() });
+        EXPECT_EQ(program.Run({ "Solid", (disk.Host / name).c_str() }), 0) << program.Errors;
+        EXPECT_TRUE(exists((disk.Host / name).replace_extension(".solid.kvz")));
+    }
+    EXPECT_EQ(program.Run({ "Solid", "~/DrovaSphere/Cars/*.3ds" }), 0) << program.Errors;
+}
+
+// The command refuses a path that the engine's file tree would take for another file, because the names of two folders
+// on the disk differ only in upper and lower case. It follows a link before ".." leads to the parent folder.
 TEST(SolidCommand, RefusesPathsThatTheEngineWouldMisread)
 {
     CImporterProgram program;
@@ -88,10 +104,10 @@ TEST(SolidCommand, RefusesPathsThatTheEngineWouldMisread)
         Write(program, name, WriteBox());
     create_directory_symlink(program.Folder.Host / "cars/real/sub", program.Folder.Host / "cars/link");
     current_path(program.Folder.Host / "cars");
-    for (const char* argument : { "../Cars/truck.3ds", "link/../other.3ds" }) {
-        EXPECT_EQ(program.Run({ "Solid", argument }), 1);
-        EXPECT_EQ(program.Output, "Error : file not found (or not in base): " + std::string(argument));
-    }
+    EXPECT_EQ(program.Run({ "Solid", "../Cars/truck.3ds" }), 1);
+    EXPECT_EQ(program.Output, "Error : file not found (or not in base): ../Cars/truck.3ds");
+    EXPECT_EQ(program.Run({ "Solid", "link/../other.3ds" }), 0);
+    EXPECT_TRUE(exists(program.Folder.Host / "cars/real/other.solid.kvz"));
     EXPECT_EQ(program.Run({ "Solid", "../home/DrovaSphere/a/box.3ds" }), 0);
     EXPECT_EQ(program.Output, "Saved box.solid.kvz");
     EXPECT_EQ(program.Run({ "Solid", "../home/DrovaSphere/a/*.3ds" }), 1);

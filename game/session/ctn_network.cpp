@@ -41,6 +41,7 @@
 #include "game/titles/title.h"
 #include "game/user_folders.h"
 #include "net/http/script.h"
+#include "platform/file_times.h"
 #include "scene/vehicles/visuals/vehicle_vis.h"
 #include "system/config/config.h"
 #include "system/engine.h"
@@ -79,7 +80,7 @@ CGameCtnNetwork::~CGameCtnNetwork()
 // Starting the network with the application, and shutting it down
 
 // Deletes the files that DrovaCodes have downloaded in earlier runs of the program, because they were only meant for
-// those runs. Files whose date is less than an hour old stay, because another running program may need them.
+// those runs. Files that were used in the last hour stay, because another running program may need them.
 static void EmptyDrovaCodeFolder(CSystemFids& cache)
 {
     constexpr u64 kHour = 3600 * 10'000'000ull;
@@ -87,8 +88,7 @@ static void EmptyDrovaCodeFolder(CSystemFids& cache)
     folder.CreateOnDisk();
     folder.Browse(true);
     for (CSystemFid* const file : folder.CollectFids())
-        if (u64 time = 0; !GetFileLastWriteTime(file->GetFullFileName(), &time) || time + kHour < CurrentFileTime())
-            DeleteFileAndRemoveFid(*file);
+        if (GetFileUseTime(file->GetFullFileName()) < CurrentFileTime() - kHour) DeleteFileAndRemoveFid(*file);
 }
 
 constexpr u32 kPlacesInLan = 32; // for players, and as many for spectators, because a local network is fast enough

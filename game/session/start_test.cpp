@@ -25,6 +25,8 @@
 
 #include <gtest/gtest.h>
 
+#include <utime.h>
+
 // The game deletes downloads that it no longer needs, but never looks for them among the user's own files.
 TEST(NetworkStart, DeletesOldDownloadsButNoUserFiles)
 {
@@ -40,9 +42,11 @@ TEST(NetworkStart, DeletesOldDownloadsButNoUserFiles)
         if (*index) app->CacheFolder->GetOrCreateFidByPath(u"checksum.txt")->WriteContent(index);
         const CMwNodRef<CSystemFid> code = app->CacheFolder->GetOrCreateFidByPath(u"DrovaCode\\old.zip");
         code->WriteContent("old");
-        SetFileLastWriteTime(code->GetFullFileName(), 1);
+        const utimbuf longAgo{};
+        utime(HostPath(code->GetFullFileName()).c_str(), &longAgo);
         const CMwNodRef<CSystemFid> fresh = app->CacheFolder->GetOrCreateFidByPath(u"DrovaCode\\new.zip");
         fresh->WriteContent("new");
+        SetFileLastWriteTime(fresh->GetFullFileName(), 1); // a download has the date that its server tells
         StartNetwork(*app);
         ASSERT_TRUE(app->Network);
         EXPECT_FALSE(code->Exists());

@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <set>
 #include <unordered_map>
 
 namespace {
@@ -430,6 +431,8 @@ try {
 
     const std::vector<u32> parents = FindParents(nodes);
     const std::vector<const S3dsObject*> shown = FindObjects(nodes, objects);
+    const std::set<const S3dsObject*> seen(shown.begin(), shown.end());
+    const auto isLeftOut = [&](const S3dsObject& object) { return object.Faces.size() && !seen.contains(&object); };
     std::vector<CMwNodRef<CPlugModelTree>> trees(nodes.size());
     std::vector<S3dsPlaces> places(nodes.size(), { .IsOfBlender = isOfBlender });
     if (std::ranges::none_of(shown, [](const S3dsObject* object) { return object != nullptr; })) {
@@ -439,7 +442,9 @@ try {
                               "the export (Blender 4.0 or later), or export Collada.";
         WarnOfFlaw(why);
         NoteFault(why);
-    }
+    } else if (std::ranges::any_of(objects, isLeftOut))
+        Warn("Some of its meshes are left out, because no node shows them, or because another mesh has the same name: "
+             "give each a short name of its own, or export Collada.");
     std::vector<u32> line; // a node, then its parent, and so on
     for (u32 i = 0; i < nodes.size(); ++i) {
         for (u32 node = i; node != kRoot && !trees[node]; node = parents[node]) line.push_back(node);

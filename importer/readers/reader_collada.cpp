@@ -66,6 +66,7 @@ struct SVectors {
 // The vertices of a mesh that were made from one <source> element.
 struct SVertexRange {
     u32 First = 0, Count = 0;
+    const TiXmlElement* Element = nullptr; // the <vertices> element, which may name normals and UVs, too
 };
 
 // The polygons of one material: where the file has them, and what the numbers of their corners refer to.
@@ -217,7 +218,7 @@ void CColladaReader::ReadAsset(const TiXmlElement* asset)
     // Blender always writes that z is up, even if it has turned the meshes so that y is up. So its files give no
     // warning.
     const bool isOfBlender = GetText(asset->FirstChildElement("contributor"), "authoring_tool").starts_with("Blender");
-    if (!isOfBlender && GetText(asset, "up_axis").find("Z_UP") != std::string_view::npos)
+    if (!isOfBlender && GetText(asset, "up_axis").find_first_of("XZ") != std::string_view::npos)
         WarnOfFlaw("It lies on its side: export with y up.");
     const TiXmlElement* const unit = asset->FirstChildElement("unit");
     if (!unit) return;
@@ -287,27 +288,35 @@ SPrimitives CColladaReader::ReadInputs(const TiXmlElement* element, const SVerte
     if (element->QueryIntAttribute("count", &count) != TIXML_SUCCESS || count < 0) Fail(kNoCount);
     primitives.PolyCount = u32(count);
     bool hasVertices = false;
+    // Lists of fewer than `minCount` vectors are left out.
+    const auto readVectors = [&](const TiXmlElement* input, u32 offset, u32 minCount) {
+        const std::string_view semantic = GetAttribute(input, "semantic");
+        if (semantic == "NORMAL") {
+            const SVectors* const normals = ReadSharedVectors(input, 3);
+            if (normals->Count < minCount) return;
+            primitives.Normals = normals;
+            primitives.NormalOffset = offset;
+        } else if (semantic == "TEXCOORD" && primitives.UvLayers.size() < kMaxUvLayers) {
+            const SVectors* const uvs = ReadSharedVectors(input, 2);
+            if (uvs->Count >= std::max(minCount, 2u)) primitives.UvLayers.push_back({ uvs, offset });
+        } else if (semantic == "COLOR")
+            Warn("Its vertex colours are left out: export as FBX.");
+    };
     ForEach(element, "input", [&](const TiXmlElement* input) {
         int offset = 0;
         if (input->QueryIntAttribute("offset", &offset) != TIXML_SUCCESS || offset < 0)
             Fail("An input has no valid \"offset\"");
         primitives.NumbersPerCorner = std::max(primitives.NumbersPerCorner, u32(offset) + 1);
-        const std::string_view semantic = GetAttribute(input, "semantic");
-        if (semantic == "VERTEX") {
-            hasVertices = true;
-            primitives.VertexOffset = u32(offset);
-        } else if (semantic == "NORMAL") {
-            const SVectors* const normals = ReadSharedVectors(input, 3);
-            if (!normals->Count) return;
-            primitives.Normals = normals;
-            primitives.NormalOffset = u32(offset);
-        } else if (semantic == "TEXCOORD" && primitives.UvLayers.size() < kMaxUvLayers) {
-            const SVectors* const uvs = ReadSharedVectors(input, 2);
-            if (uvs->Count > 1) primitives.UvLayers.push_back({ uvs, u32(offset) });
-        } else if (semantic == "COLOR")
-            Warn("Its vertex colours are left out: export as FBX.");
+        if (GetAttribute(input, "semantic") != "VERTEX") return readVectors(input, u32(offset), 1);
+        hasVertices = true;
+        primitives.VertexOffset = u32(offset);
     });
     if (!hasVertices) Fail("Vertex offset not defined");
+    if (vertices.Element)
+        ForEach(vertices.Element, "input", [&](const TiXmlElement* input) {
+            if (!primitives.Normals || GetAttribute(input, "semantic") != "NORMAL")
+                readVectors(input, primitives.VertexOffset, vertices.Count);
+        });
     ReadCornerCounts(primitives);
     return primitives;
 }
@@ -404,6 +413,7 @@ void CColladaReader::ReadGeometry(const TiXmlElement* geometry)
                     const auto [range, isNew] = m_Vertices.try_emplace(source);
                     if (isNew) range->second = AddVertices(source, *mesh);
                     vertices = range->second;
+                    vertices.Element = child;
                 });
             else if (name == "triangles" || name == "polylist" || name == "polygons")
                 parts.push_back(ReadInputs(child, vertices));

@@ -95,6 +95,21 @@ TEST(ReaderCollada, PartsOfOneGeometryShareTheirVertices)
     EXPECT_EQ(mesh.PolyGroups[0].Normals[8], (GmVec3{ 0, 0, -1 }));
 }
 
+// Some programs write the normals and UVs of a mesh below <vertices> if each vertex has only one of them.
+TEST(ReaderCollada, ReadsNormalsAndUvsOfVertices)
+{
+    std::string file =
+        MakeFile(R"(<source id="n"><float_array count="12">0 0 1  0 0 1  0 0 1  2 0 0</float_array></source>
+        <source id="t"><float_array count="8">0 0  1 0  1 1  0 1</float_array></source>)" +
+                 kTriangles);
+    file.insert(file.find("</vertices>"),
+                R"(<input semantic="NORMAL" source="#n"/><input semantic="TEXCOORD" source="#t"/>)");
+    const auto tree = ReadCollada(file);
+    const SPlugModelMeshPolyGroup& triangles = MeshOf(*tree->Childs[0]).PolyGroups[0];
+    EXPECT_EQ(triangles.Normals.at(5), (GmVec3{ 1, 0, 0 }));
+    EXPECT_EQ(triangles.UvsByCorner.at(5), (GmVec2{ 0, 1 }));
+}
+
 TEST(ReaderCollada, ReadsNumbersAndRefusesMalformedOnes)
 {
     const std::vector<float> expected{ 1.5f,     -0.000001f, 3, .5f, 5, 1e-3f, 0.12345679f, 1.234567890123456789012e21f,

@@ -149,6 +149,8 @@ bool IsCageOfSmoothSurface(const SFbxObject& object)
     return smoothness && smoothness->GetInteger(0) > 0;
 }
 
+bool IsCurvedSurface(const SFbxObject& object) { return object.Record && object.Record->Find("NurbsSurfaceVersion"); }
+
 // Returns whether a bone leaves the mesh as it is: because it moves no vertex, or stands where it stood when its
 // skeleton got the mesh.
 bool IsIdle(const SFbxMatrix& bone, const CFbxRecord& cluster)
@@ -195,12 +197,17 @@ void NoteLeftOut(const CFbxScene& scene)
     if (std::ranges::any_of(scene.GetObjects(), IsCageOfSmoothSurface))
         Warn("It shows the coarse meshes of surfaces that are subdivided: untick \"Subdivision Surface\" in Blender's "
              "export, or apply the modifier.");
+    if (std::ranges::any_of(scene.GetObjects(), IsCurvedSurface))
+        Warn("Its curved surfaces are left out: convert them to polygons before the export.");
     if (const double unit = scene.GetSetting("UnitScaleFactor", 100); std::fabs(unit - 100) > 0.01)
         WarnOfFlaw(Format("Everything is %.4g times too %s, because its unit is %g cm: export in metres.",
                           unit < 100 ? 100 / unit : unit / 100, unit < 100 ? "large" : "small", unit) +
                    " In Blender's export, \"Apply Scalings\" has to be \"FBX Units Scale\", \"Apply Unit\" off, and "
                    "\"Scale\" the \"Unit Scale\" of the scene, which is mostly 1.");
-    if (scene.GetSetting("UpAxis", 1) != 1) WarnOfFlaw("It lies on its side: export with y up.");
+    if (scene.GetSetting("UpAxis", 1) != 1)
+        WarnOfFlaw("It lies on its side: export with y up.");
+    else if (scene.GetSetting("UpAxisSign", 1) < 0)
+        WarnOfFlaw("It stands on its head: export with y up.");
     if (hasDeformers && HasChangedMeshes(scene))
         WarnOfFlaw("Its skeletons and shape keys are left out: apply them before the export (in Blender, Object > "
                    "Apply > Visual Geometry to Mesh).");

@@ -746,6 +746,21 @@ TEST_F(MenuEvening, ADialogAndARaceTakeTheKeysFromTheNews)
     EXPECT_TRUE(Drive()) << GetState();
 }
 
+// The pack editor waits for its own buttons, so no other page may cover them.
+TEST_F(MenuEvening, ALinkWaitsUntilThePackEditorIsLeft)
+{
+    Pages += "\nFrameCreatePack: Button CardBack";
+    Ann.Server.Answers["GetCreditedPackages"] = "<c/>";
+    Open();
+    Choose(EMenuResult::EditPacks);
+    ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameCreatePack" && GetDialog().empty(); })) << GetState();
+    Game->LinkHandler->SetCmdLineUrl("#score=a:b:1:1"); // this link names no title
+    Frames(50);
+    EXPECT_EQ(GetPage(), "FrameCreatePack");
+    Answer(Game->Menus->Menus, "CardBack");
+    EXPECT_TRUE(RunUntil([&] { return GetMessage() == "Could not determine the title to use."; })) << GetState();
+}
+
 // The logos of a title go when the player leaves the title. The changes that the title's campaign has made to maps go
 // when the title is unloaded.
 TEST_F(MenuEvening, LogosAndMapKindsAreRestoredAfterATitle)

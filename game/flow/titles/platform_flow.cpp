@@ -73,6 +73,7 @@ CMwRoutineOf<EMenuNext> CPlatformFlow::UpdateGame_ExecMenuResult(EMenuResult res
         co_return EMenuNext::MainMenu;
     }
     if (result == EditPacks) {
+        SetGameState(kStateSkinEditor); // as in the skin editor, links that the player opens wait until it is left
         co_await ::EditPacks(m_App);
         co_return EMenuNext::MainMenu;
     }
