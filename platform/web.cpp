@@ -222,7 +222,7 @@ private:
     template <class T> void Set(CURLoption option, T value) { m_Curl.EasySet(m_Handle, option, value); }
     static size_t OnHeader(char* data, size_t, size_t size, void* transfer);
     static size_t OnData(char* data, size_t, size_t size, void* transfer);
-    std::string GetCurrentHost() const; // the host that the request goes to, after the redirects so far
+    const char* GetCurrentUrl() const; // where the request goes to, after the redirects so far
     void Limit();
     bool IsPosting() const;                   // false after most redirects, which lead from a post to its answer
     bool Refuses(const std::string& address); // returns true if the request may not go there
@@ -302,11 +302,11 @@ CCurlTransfer::~CCurlTransfer()
     m_Curl.ListFree(m_HeaderList);
 }
 
-std::string CCurlTransfer::GetCurrentHost() const
+const char* CCurlTransfer::GetCurrentUrl() const
 {
     const char* url = "";
     m_Curl.EasyGet(m_Handle, CURLINFO_EFFECTIVE_URL, &url);
-    return GetHost(m_Curl, url);
+    return url;
 }
 
 // Sets up the checks of the request's Restrictions. Each connection is checked when it opens, and each request before
@@ -335,7 +335,7 @@ bool CCurlTransfer::IsPosting() const
 bool CCurlTransfer::Refuses(const std::string& address)
 {
     constexpr u32 kNoConnection = 12029, kNotAllowed = 12156;
-    const std::string host = GetCurrentHost();
+    const std::string host = GetHost(m_Curl, GetCurrentUrl());
     const bool isInside = IsPrivateHost(m_HasProxy ? host : address);
     const bool isOtherHost = strcasecmp(host.c_str(), m_FirstHost.c_str()) != 0;
     m_WasOutside |= !isInside;
@@ -419,7 +419,9 @@ void CCurlTransfer::End(CURLcode code)
     m_Curl.EasyGet(m_Handle, CURLINFO_SSL_VERIFYRESULT, &verifyResult);
     Error = code != CURLE_OK && m_Refusal != 0 ? m_Refusal : ErrorNumber(code, verifyResult);
     IsCutShort = code == CURLE_PARTIAL_FILE;
-    IsRedirectedToOtherHost = strcasecmp(GetCurrentHost().c_str(), m_FirstHost.c_str()) != 0;
+    const std::string url = GetCurrentUrl();
+    if (strcasecmp(GetHost(m_Curl, url.c_str()).c_str(), m_FirstHost.c_str()) != 0)
+        OtherHostUrl = url.substr(0, url.find('?'));
     HasEnded = true;
 }
 

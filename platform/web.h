@@ -39,9 +39,11 @@ public:
     u32 HttpStatus = 0; // 0 until the headers of the final answer are complete
     std::string Received;
     bool HasEnded = false;
-    u32 Error = 0;                        // one of the error numbers that players and scripts know
-    bool IsCutShort = false;              // the server ended the answer before its announced end; Error is 0 then
-    bool IsRedirectedToOtherHost = false; // a redirect led to another host than the one that was asked
+    u32 Error = 0;           // one of the error numbers that players and scripts know
+    bool IsCutShort = false; // the server ended the answer before its announced end; Error is 0 then
+    // Where the answer came from, if a redirect led to another host. Players see it, so it has no query, which could
+    // repeat a player's session.
+    std::string OtherHostUrl;
 };
 
 // Several transfers can go on at the same time; those to the same server share connections, except posts. The library

@@ -289,7 +289,7 @@ SUrl UrlSplit(std::string_view url)
     if (scheme == clean.npos) return {};
     SUrl out;
     out.SchemeWithSlashes = clean.substr(0, scheme + 3);
-    const size_t path = std::min(clean.find_first_of("/?#", scheme + 3), clean.size());
+    const size_t path = std::min(clean.find_first_of("/\\?#", scheme + 3), clean.size());
     out.Host = clean.substr(scheme + 3, path - scheme - 3);
     out.Path = clean.substr(path);
     out.Host.erase(0, out.Host.rfind('@') + 1);
@@ -298,4 +298,13 @@ SUrl UrlSplit(std::string_view url)
         out.Host.resize(port);
     }
     return out;
+}
+
+CFastString FoldUrl(std::string_view url)
+{
+    const std::string_view name = url.substr(0, url.find('?'));
+    const size_t scheme = name.find("://");
+    const bool isOnWeb = scheme != name.npos && !EqualsNoCase(name.substr(0, scheme), "file");
+    const size_t end = isOnWeb ? std::min(name.find_first_of("/#", scheme + 3), name.size()) : name.size();
+    return ToUtf8(FoldCase(FromUtf8(url.substr(0, end)))).append(url.substr(end));
 }

@@ -73,3 +73,7 @@ struct SUrl {
 };
 bool NormalizeUrlString(CFastString& text);
 SUrl UrlSplit(std::string_view url);
+// Returns `url` with small letters where case does not matter: in the scheme and host of a web address, and in the
+// whole name of a file or page. The other parts of a web address, and all that follows a '?', may hold a password.
+CFastString FoldUrl(std::string_view url);
+inline bool IsSameUrl(std::string_view a, std::string_view b) { return FoldUrl(a) == FoldUrl(b); }

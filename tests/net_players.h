@@ -47,14 +47,15 @@ private:
             : Player(player), Engine(std::exchange(CSystemEngine::s_Instance, player.Files.operator->())),
               Packs(std::exchange(CSystemPackManager::s_Instance, player.Packs.Get()))
         {
-            std::swap(MapInfoCache(), Player.m_Maps);
+            if (!IsNested()) std::swap(MapInfoCache(), Player.m_Maps);
         }
         ~SActive()
         {
-            std::swap(MapInfoCache(), Player.m_Maps);
+            if (!IsNested()) std::swap(MapInfoCache(), Player.m_Maps);
             CSystemPackManager::s_Instance = Packs;
             CSystemEngine::s_Instance = Engine;
         }
+        bool IsNested() const { return Engine == Player.Files.operator->(); } // Do was called within Do
         SNetPlayer& Player;
         CSystemEngine* const Engine;
         CSystemPackManager* const Packs;

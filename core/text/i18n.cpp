@@ -1,6 +1,7 @@
 #include "core/text/i18n.h"
 
 #include "core/text/format.h"
+#include "platform/text.h"
 
 // BuildDeferredText puts this control character before the format, and before each argument.
 constexpr char16_t kDeferred = 0x91;
@@ -59,4 +60,7 @@ u32 CompareLanguageCode(std::string_view codeOrPrefix, std::string_view other)
     return codeOrPrefix.size() == 2 ? 1 : 0;
 }
 
-CFastString GetLanguagePrefix(std::string_view code) { return CFastString(code.size() < 2 ? "xx" : code.substr(0, 2)); }
+CFastString GetLanguagePrefix(std::string_view code)
+{
+    return ToUtf8(FoldCase(Widen(code.size() < 2 ? "xx" : code.substr(0, 2))));
+}

@@ -37,6 +37,6 @@ TEST(Translations, LanguageCodesMatchTheirRegions)
     EXPECT_EQ(CompareLanguageCode("en", "en-US"), 1u);
     EXPECT_EQ(CompareLanguageCode("en-US", "en"), 0u);
     EXPECT_EQ(CompareLanguageCode("fr", "en"), 0u);
-    EXPECT_EQ(GetLanguagePrefix("pt-BR"), "pt");
+    EXPECT_EQ(GetLanguagePrefix("PT-BR"), "pt");
     EXPECT_EQ(GetLanguagePrefix(""), "xx");
 }

@@ -7,6 +7,7 @@
 #include "game/menus/load_progress.h"
 #include "game/menus/system_overlay.h"
 #include "game/online/master_server.h"
+#include "net/http/client.h"
 #include "system/machine/shell.h"
 
 static constexpr std::string_view kPlatformScheme = "drovasphere://";
@@ -52,7 +53,7 @@ void CGameLinkHandler::NotePointedLink(const SUrlLinkInfo& pointed)
 {
     SUrlLinkInfo link;
     if (pointed.Owner) m_App.ResolveLink(pointed, &link);
-    PointedAddress = link.Url;
+    PointedAddress = GetShownUrl(link.Url);
 }
 
 void CGameLinkHandler::Update()

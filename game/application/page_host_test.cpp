@@ -1,5 +1,7 @@
 #include "audio/port.h"
+#include "control/label.h"
 #include "control/lookup.h"
+#include "control/text/url_links.h"
 #include "game/application/clip_page.h"
 #include "game/application/page_host.h"
 #include "game/application/settings.h"
@@ -13,6 +15,8 @@
 #include "script/engine.h"
 #include "system/packs/pack_manager.h"
 #include "tests/application.h"
+#include "tests/fixtures.h"
+#include "tests/members.h"
 #include "tests/menus.h"
 #include "tests/pages.h"
 #include "tests/scenes.h"
@@ -104,6 +108,42 @@ TEST_F(ProgramWithPages, EscapeClosesTheBrowserBeforeTheMenu)
     Key(SDL_SCANCODE_ESCAPE, true), Frames(5);
     EXPECT_FALSE(browser.IsOpen());
     EXPECT_EQ(menu->GetCurrentFrame(), menu->GetFrames()[1].Get()) << "it was not for the menu";
+}
+
+// A stranger chooses the address of a page, and could make it look like that of a site which the player trusts.
+TEST_F(ProgramWithPages, ShownAddressesNameTheHostThatIsAsked)
+{
+    SGameDrovalinkHost::s_Web = GetSession(*Game)->WebResources.Get();
+    CScriptedWebServer proxy([](const std::string& request) {
+        const bool isMoved = request.starts_with("GET http://old.example/");
+        return WebAnswer(isMoved ? "302 Found" : "200 OK", "<drovalink version='1'><label/></drovalink>",
+                         isMoved ? "Location: http://old.example@evil.example/me?session=1\r\n" : "");
+    });
+    setenv("http_proxy", proxy.GetUrl().c_str(), true);
+    CGameDrovalinkBrowser& browser = *Game->SystemOverlay->GetDrovalinkBrowser();
+    const auto seeLine = [&](const CFastStringInt& address) {
+        WriteMember(browser, "DrovalinkBrowser_Link", address);
+        const CMwNodRef former(browser.GetPage());
+        for (int i = 0; i < 5000 && browser.GetPage() == former.Get(); ++i) Frames(1);
+        Frames(1);
+        return Member<CFastStringInt>(browser, "DrovalinkBrowser_Link");
+    };
+    const CFastStringInt club = u"http://club.example$l[@evil.example/]/$$1";
+    EXPECT_EQ(seeLine(club), u"http://evil.example/]/%24%241");
+    EXPECT_EQ(seeLine(u"http://club.example\u2215x.evil.example/"), u"http://club.example%e2%88%95x.evil.example/");
+    const CFastStringInt longName = u"http://club.example." + CFastStringInt(99, u'a') + u".evil.example/";
+    EXPECT_TRUE(seeLine(longName).starts_with(u"http://...a"));
+    for (const char16_t* const address : { u"http://old.example/", u"http://evil.example/me" }) {
+        proxy.TakeRequests();
+        EXPECT_EQ(seeLine(address), u"http://evil.example/me");
+        EXPECT_TRUE(proxy.TakeRequests()[0].starts_with("GET http://old.example/")) << "the second time, as well";
+    }
+    unsetenv("http_proxy");
+
+    const CMwNodRef<CControlLabel> text = new CControlLabel;
+    CControlUrlLinks::s_UrlLinkHoverHook({ .Url = club, .Owner = text.Get() });
+    Frames(1);
+    EXPECT_EQ(Game->SystemOverlay->ToolTip, u"http://evil.example/]/%24%241");
 }
 
 // Pages in clips must not open the browser by themselves, because a clip can be part of a map that was downloaded.

@@ -145,7 +145,7 @@ void CGameDrovalinkBrowser::ApplyVisibility()
         if (host) host->PausePageDownloads();
         if (host) host->EndPageTime();
     } else if (!CurrentPage)
-        StartNavigationIfOpen({ GetHistoryUrl() });
+        StartNavigationIfOpen({ GetVisit().Url });
     SetControlVisible(m_PageFrame.Get(), IsOpen());
     SetControlVisible(Frame.Get(), Drovalink_Enabled);
 }
@@ -175,7 +175,8 @@ bool CGameDrovalinkBrowser::OnInputEvent(const SInputValue& event)
 void CGameDrovalinkBrowser::StartNavigationIfOpen(SAddress address)
 {
     if (!IsOpen() || (m_Routine && CurrentPage)) return;
-    DrovalinkBrowser_Link = address.Url;
+    // While a script opens another page, the player can go on using the shown one, so the line keeps its address.
+    if (!address.OpenerWebHost) DrovalinkBrowser_Link = GetShownUrl(address.Url);
     m_Routine = Navigate(std::move(address));
 }
 
@@ -187,7 +188,8 @@ void CGameDrovalinkBrowser::OpenUrl(const CFastStringInt& url)
 
 void CGameDrovalinkBrowser::SetLink(const CFastStringInt& url)
 {
-    if (!url.empty()) OpenUrl(CFastStringInt(url));
+    // Return on the unchanged line loads the page again, by the address that was asked for.
+    if (!url.empty()) OpenUrl(url == GetVisit().ShownUrl ? GetVisit().Url : CFastStringInt(url));
 }
 
 bool CGameDrovalinkBrowser::OnLinkClicked(const SUrlLinkInfo& link)
@@ -216,19 +218,19 @@ void CGameDrovalinkBrowser::GoTo(s32 historyIndex)
 {
     if (IsNavigationLocked || m_Routine || historyIndex < 0 || historyIndex >= s32(m_History.size())) return;
     const s32 former = std::exchange(m_HistoryIndex, historyIndex);
-    StartNavigationIfOpen({ .Url = GetHistoryUrl(), .HistoryIndexIfFailed = former });
+    StartNavigationIfOpen({ .Url = GetVisit().Url, .HistoryIndexIfFailed = former });
 }
 
-CFastStringInt CGameDrovalinkBrowser::GetHistoryUrl() const
+CGameDrovalinkBrowser::SVisit CGameDrovalinkBrowser::GetVisit() const
 {
-    return m_HistoryIndex >= 0 ? m_History[size_t(m_HistoryIndex)] : CFastStringInt();
+    return m_HistoryIndex >= 0 ? m_History[size_t(m_HistoryIndex)] : SVisit();
 }
 
-void CGameDrovalinkBrowser::AddToHistory(const CFastStringInt& url)
+void CGameDrovalinkBrowser::AddToHistory(const SVisit& visit)
 {
-    if (m_HistoryIndex < 0 || !EqualsNoCase(ToUtf8(GetHistoryUrl()), ToUtf8(url)))
+    if (m_HistoryIndex < 0 || !EqualsNoCase(ToUtf8(GetVisit().Url), ToUtf8(visit.Url)))
         m_History.resize(size_t(++m_HistoryIndex) + 1);
-    m_History[size_t(m_HistoryIndex)] = url;
+    m_History[size_t(m_HistoryIndex)] = visit;
 }
 
 void CGameDrovalinkBrowser::OnPageAction(const SDrovalinkAction& action)
@@ -248,7 +250,7 @@ void CGameDrovalinkBrowser::Step()
     const auto held = Hold(this);
     if (std::exchange(CGameSystemOverlay::s_IsCancelRequested, false) && m_Routine) {
         m_Routine = {}; // the shown page stays
-        DrovalinkBrowser_Link = GetHistoryUrl();
+        DrovalinkBrowser_Link = GetVisit().ShownUrl;
     }
     if (m_Routine && !m_Routine.Resume()) m_Routine = {};
     if (!IsOpen()) return;
@@ -289,7 +291,7 @@ CMwRoutine CGameDrovalinkBrowser::Navigate(SAddress address)
         m_HistoryIndex = address.HistoryIndexIfFailed.value_or(m_HistoryIndex);
         if (IsNavigationLocked || !CurrentPage) SetOpen(false);
     }
-    DrovalinkBrowser_Link = GetHistoryUrl();
+    DrovalinkBrowser_Link = GetVisit().ShownUrl;
 }
 
 void CGameDrovalinkBrowser::ShowDocument(CGameDrovaNetResource& resource)
@@ -304,7 +306,7 @@ void CGameDrovalinkBrowser::ShowDocument(CGameDrovaNetResource& resource)
                                         .RefreshTime = resource.Content.ExpiryTime,
                                         .ScriptHandler = m_ScriptHandler,
                                         .UsePersistentTraits = true,
-                                        .IsRedirectedToOtherHost = resource.Content.IsRedirectedToOtherHost };
+                                        .IsRedirectedToOtherHost = !resource.Content.OtherHostUrl.empty() };
     for (const auto& [name, url] : host.GetUrlsFromMasterServer())
         params.Dictionary.AddPair("Internal" + name + "Url.en", url);
     ReleasePage();
@@ -317,7 +319,8 @@ void CGameDrovalinkBrowser::ShowDocument(CGameDrovaNetResource& resource)
         m_MusicToStart = CurrentPage->GetMedia(m_MusicUrl, SGameDrovalinkHost::EMedia::Audio);
     }
     SetControlVisible(m_Background.Get(), CurrentPage->UsesBrowserBackground());
-    AddToHistory(resource.Key);
+    const CFastString& otherHost = resource.Content.OtherHostUrl;
+    AddToHistory({ resource.Key, GetShownUrl(otherHost.empty() ? resource.Key : FromUtf8(otherHost)) });
     SetControlReadOnly(m_BackButton.Get(), m_HistoryIndex <= 0);
     SetControlReadOnly(m_ForwardButton.Get(), size_t(m_HistoryIndex) + 1 >= m_History.size());
 }

@@ -50,6 +50,9 @@ private:
         // Set when the player goes back or forward: the index in the history to return to if the page cannot be loaded.
         std::optional<s32> HistoryIndexIfFailed = {};
     };
+    struct SVisit {
+        CFastStringInt Url, ShownUrl; // the address that was asked for, and the text for the address line
+    };
     void SetEnabled(const bool&) { UpdateEnabled(); }
     void SetActive(const bool& isActive) { SetOpen(isActive); }
     void SetLink(const CFastStringInt& url);
@@ -64,10 +67,10 @@ private:
     void CountTime();
     void StartNavigationIfOpen(SAddress address);
     void GoTo(s32 historyIndex);
-    CFastStringInt GetHistoryUrl() const;
+    SVisit GetVisit() const; // returns the current entry of the history, or an empty one
     CMwRoutine Navigate(SAddress address);
     void ShowDocument(CGameDrovaNetResource& resource);
-    void AddToHistory(const CFastStringInt& url);
+    void AddToHistory(const SVisit& visit);
     void Step(); // called in each frame
     void StartMusicIfLoaded();
     void StopMusic();
@@ -83,7 +86,7 @@ private:
     CMwNodRef<CGameDrovalinkScriptHandler> m_ScriptHandler;
     CMwRoutine m_Routine; // runs while a page is loading
 
-    std::vector<CFastStringInt> m_History;
+    std::vector<SVisit> m_History;
     s32 m_HistoryIndex = -1;
     CFastString m_MusicUrl;
     CMwNodRef<CSystemData> m_MusicToStart;

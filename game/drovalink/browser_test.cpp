@@ -160,6 +160,7 @@ TEST_F(Browser, PlayerCanCancelAPageThatAScriptOpens)
     Host.IsSlow = true;
     Link->OnLinkClicked({ .Url = FromUtf8(Url("b")), .Kind = kLinkInBrowser, .OpenerWebHost = "h.x" });
     Frames();
+    EXPECT_EQ(Member<CFastStringInt>(*Link, "DrovalinkBrowser_Link"), FromUtf8(Url("a"))) << "it is still shown";
     Bars->Update(1);
     CControlBase* const cancel = FindControlByName(Root.Get(), "ButtonThrobberCancel");
     ASSERT_TRUE(cancel->GetParent()->GetIsVisible());

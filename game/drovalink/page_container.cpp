@@ -57,7 +57,7 @@ void SGameDrovalinkPageContainer::ShowDownloadedPage()
     if (m_Page) m_Page->DetachFromFrame();
     m_Params.RefreshTime = resource->Content.ExpiryTime;
     m_Params.Url = resource->Content.Url;
-    m_Params.IsRedirectedToOtherHost = resource->Content.IsRedirectedToOtherHost;
+    m_Params.IsRedirectedToOtherHost = !resource->Content.OtherHostUrl.empty();
     m_Page = new CGameDrovalinkPage(m_Params);
     m_Page->LoadFromXml(FindPageElement(*resource));
     m_Page->AttachToFrame(*frame);

@@ -12,6 +12,7 @@
 #include "input/device.h"
 #include "input/keys.h"
 #include "input/port.h"
+#include "plug/font/text_state.h"
 
 #include <algorithm>
 #include <cmath>
@@ -145,7 +146,7 @@ CFastStringInt CInputsPage::GetKeysText(const CInputBindingsConfig& config, cons
         const CInputDevice* const device = FindDevice(Menus, binding.DeviceId);
         if (!device) continue;
         if (!text.empty()) text += u", ";
-        text += device->GetObjectInfo(binding.ObjectIndex).Name;
+        text += EscapeStyleCodes(device->GetObjectInfo(binding.ObjectIndex).Name);
         // Adds the number of the pad to the name of its button or axis. `Param` tells the number: 0 is "Pad 0", 1 and 2
         // are both "Pad 1", 3 is "Pad 2".
         if (device->GetKind() == EInputDeviceKind::Pad)
@@ -265,7 +266,7 @@ CMwRoutine CInputsPage::InputsList_WaitForKey(CMwNodRef<CGameCtnMenus> menus)
 
     // Keeps the device alive until the player has answered the question below.
     const CMwNodRef<CInputDevice> device = object->Device;
-    const CFastStringInt name = device->GetObjectInfo(object->Index).Name;
+    const CFastStringInt name = EscapeStyleCodes(device->GetObjectInfo(object->Index).Name);
     u32 devicePart = 0;
     const SInputDesc* const other = config->FindActionForObject(device->InstanceId, object->Index, &devicePart);
     if (other && device->GetKind() != EInputDeviceKind::Pad && other->Name.starts_with('_')) {

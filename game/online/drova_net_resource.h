@@ -26,8 +26,8 @@ class CGameDrovaNetResource : public CMwNod {
         EDrovaNetKind Kind = EDrovaNetKind::Unknown;
         u64 FileTime = 0; // when the document was last changed, as a file time
         std::shared_ptr<CXmlTree> Document;
-        u32 ExpiryTime = 0;                   // until when the document counts as fresh, in ms of EMwClock::Computer
-        bool IsRedirectedToOtherHost = false; // the server has redirected the request to another host
+        u32 ExpiryTime = 0;            // until when the document counts as fresh, in ms of EMwClock::Computer
+        CFastString OtherHostUrl = {}; // where the document came from, if a redirect led to another host
     };
 
     // A snapshot keeps the old content while new content is fetched. As long as there is one, TakeSnapshot does

@@ -343,8 +343,10 @@ void CGamePlayerInfo::ResolveReceivedSkin(SPlayerSkin& skinToShow) const
     }
     using SSkinRemap = SGamePlayerServices::SSkinRemap;
     const auto& [remaps, others] = std::tie(g_PlayerServices.SkinRemaps, g_PlayerServices.RandomForcedSkins);
-    const auto remap = std::ranges::find_if(
-        remaps, [&](const SSkinRemap& candidate) { return EqualsNoCase(candidate.Name, skin.Name); });
+    const auto remap = std::ranges::find_if(remaps, [&](const SSkinRemap& candidate) {
+        // tools may have written '/' instead of '\'
+        return EqualsNoCase(PathSanitize(candidate.Name, kPathSeparators | kPathQuestion | kPathLong), skin.Name);
+    });
     const CSystemPackDesc* const forced = remap != remaps.end() ? remap->Skin.Get()
                                           : others.empty()      ? nullptr
                                                                 : others[GmRandInt(0, s32(others.size()) - 1)].Get();

@@ -257,7 +257,7 @@ TEST(PlayerInfo, ReplacesSkinsThatMayNotBeShown)
     EXPECT_EQ(received({}), "|Default.zip|Default.zip|Default.zip");
 
     const CMwNodRef<CSystemPackDesc> forced(new CSystemPackDesc({ 9 }, u"Forced.zip", nullptr, nullptr));
-    g_PlayerServices.SkinRemaps = { { u"DEFAULT.zip", forced } };
+    g_PlayerServices.SkinRemaps = { { u"/DEFAULT.zip", forced } };
     EXPECT_EQ(received({}), "|Default.zip|Default.zip|Default.zip") << "on servers of others";
     player.IsServer = true;
     EXPECT_EQ(received({}), "|Forced.zip|Forced.zip|Forced.zip");

@@ -303,7 +303,8 @@ u32 CGameNetwork::GetCallVotePercent() const
 }
 void CGameNetwork::SetCallVotePercent(const u32& percent)
 {
-    VoteRules.DefaultRatio = float(std::min(percent, 100u)) * 0.01f;
+    // A menu that shows the percentage may also write it back unchanged. A ratio that forbids votes must then stay.
+    if (percent != GetCallVotePercent()) VoteRules.DefaultRatio = float(std::min(percent, 100u)) * 0.01f;
 }
 
 float CGameNetwork::GetPacketLossRate() const

@@ -189,7 +189,7 @@ bool CNetHttpClient::PollRequest(CNetHttpResult& result)
             return Fail(result, kTimedOut, "Request timeout.");
     }
     if (!transfer.HasEnded) return false;
-    result.IsRedirectedToOtherHost = transfer.IsRedirectedToOtherHost;
+    result.OtherHostUrl = transfer.OtherHostUrl;
     if (transfer.Error != 0) return Fail(result, transfer.Error, "Failed in async operation, Error: ", true);
     return EndBody(result);
 }
@@ -324,6 +324,22 @@ SHttpUrl ParseHttpUrl(std::string_view url)
     const bool isSecure = EqualsNoCase(parts.SchemeWithSlashes, "https://");
     if (!isSecure && !EqualsNoCase(parts.SchemeWithSlashes, "http://")) return {};
     return { parts.Host, parts.Path, parts.Port ? parts.Port : isSecure ? 443 : 80, isSecure };
+}
+
+CFastStringInt GetShownUrl(const CFastStringInt& url)
+{
+    CFastString text = ToUtf8(url);
+    if (!ParseHttpUrl(text).Server.empty()) {
+        SUrl parts = UrlSplit(text);
+        UrlEncodeInPlace(parts.Host);
+        // Screens cut long lines at their end, but the end of a host's name tells whose it is.
+        constexpr size_t kLongest = 60;
+        if (parts.Host.size() > kLongest) parts.Host.replace(0, parts.Host.size() - kLongest, "...");
+        const CFastString port = parts.Port ? ':' + std::to_string(parts.Port) : "";
+        text = parts.SchemeWithSlashes + parts.Host + port + parts.Path;
+    }
+    Replace(text, "$", "%24", 0, kReplaceAll);
+    return FromUtf8(text);
 }
 
 bool NetHttpAttemptConnect() { return HasDefaultRoute(); }

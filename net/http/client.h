@@ -85,6 +85,11 @@ struct SHttpUrl {
     bool IsSecure = false;
 };
 SHttpUrl ParseHttpUrl(std::string_view url);
+// Returns an address as people see it. It names the host that is asked, without the text that may stand before it, as
+// in "http://club.example@other.example/". In the host's name, letters beyond ASCII are encoded, because some of them
+// look like other letters or like "/". Each "$" becomes "%24", because it would begin a code for the text's look. The
+// result is only for people: the beginning of a very long name is left out.
+CFastStringInt GetShownUrl(const CFastStringInt& url);
 
 bool NetHttpAttemptConnect();
 // Returns whether the server of `url` can be reached; with a proxy, always true. Looks up its name, then waits up to 5

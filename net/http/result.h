@@ -42,7 +42,7 @@ class CNetHttpResult : public CMwNod {
     u32 RangeStart = 0; // where in the file `Body` begins
     u32 ExpectedSize = 0;
     bool AcceptsRanges = false;
-    bool IsRedirectedToOtherHost = false; // true if the request was redirected to another host
+    CFastString OtherHostUrl; // where the answer came from, if a redirect led to another host; otherwise empty
     CFastString ContentType, ContentEncoding;
     SPackedDateTime LastModified;
 

@@ -98,7 +98,7 @@ bool CNetMasterServerDownload::TakeResultAndCheckFinished(CNetHttpResult& result
     using enum CNetHttpResult::EStatus;
     constexpr u32 kLaterRange = 2, kBeyondTheEnd = 416;
     m_EarlierTime += GetClockTime() - m_StartTime;
-    IsRedirectedToOtherHost |= result.IsRedirectedToOtherHost;
+    if (!result.OtherHostUrl.empty()) OtherHostUrl = result.OtherHostUrl;
     ErrorCode = 0;
     if (result.Status == Cancelled) {
         ErrorCode = kNetCancelled;

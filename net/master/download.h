@@ -31,7 +31,8 @@ public:
     CFastString Data;     // the file from Options.RangeStart to RangeStart, without what the callback has taken
     u32 ExpectedSize = 0; // the size of the whole file; 0 while it is unknown
     u64 LastModified = 0; // a file time
-    bool IsRedirectedToOtherHost = false; // true if a request was redirected to another host
+    // Where an answer came from, if a redirect led to another host; otherwise empty.
+    CFastString OtherHostUrl;
     bool IsPost = false;
     CFastString PostBody;
 

@@ -79,10 +79,12 @@ void CPackDialog::DialogChoosePackDesc_DrawCurPage()
         button->Id = CMwId::FromNumber(entry);
         const bool isNamed = pack == kDefault && !m_Question.DefaultName.empty();
         const CSystemPackDesc* const desc = pack == kDefault ? nullptr : m_Question.Packs[pack].Get();
+        CFastStringInt name = desc ? PathGetFileName(desc->Name) : u"";
+        PathRemoveLastExtension(name);
         SetControlText(button.Get(), isNamed            ? m_Question.DefaultName
                                      : pack == kDefault ? Translated(u"Default")
-                                     : desc ? Translated(u"|PackDescName|" + PathGetFileNameNoExt(desc->Name))
-                                            : u"");
+                                     : desc             ? Translated(u"|PackDescName|" + name)
+                                                        : u"");
         button->IsSelected = pack == m_Question.Selected;
         SetControlUserCallCommand(
             button.Get(), kCommandAction, this,

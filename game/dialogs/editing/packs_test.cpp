@@ -64,7 +64,7 @@ struct ChoosePack : testing::Test, SGameMenus {
         std::vector<CMwNodRef<CSystemPackDesc>> packs;
         for (u32 i = 0; i < count; ++i)
             packs.emplace_back(&CSystemPackManager::s_Instance->FindOrCreatePackDesc(
-                { u8(i + 10) }, u"Media\\Musics\\" + Widen(std::to_string(i)) + u".mux", nullptr));
+                { u8(i + 10) }, u"Media\\Musics\\Vol. " + Widen(std::to_string(i)) + u".mux", nullptr));
         return CPackDialog::DialogChoosePackDesc(Menus.Get(), { .Packs = packs, .HasDefault = hasDefault });
     }
     std::vector<CFastStringInt> Shown()
@@ -101,12 +101,12 @@ TEST_F(ChoosePack, ShowsEightAtATime)
         auto dialog = Ask(8, hasDefault);
         EXPECT_TRUE(dialog.Resume());
         EXPECT_EQ(TextOf(*Menus->Dialogs->GetCurrentFrame(), "LabelCurPage"), hasDefault ? u"1/2" : u"1/1");
-        EXPECT_EQ(Shown()[0], hasDefault ? u"Default" : u"0");
+        EXPECT_EQ(Shown()[0], hasDefault ? u"Default" : u"Vol. 0");
         EXPECT_EQ(Shown().size(), 8u);
         EXPECT_EQ(Find(Menus->Dialogs, "ButtonNext")->IsReadOnly, !hasDefault);
         Menus->RunAction("DialogChoosePackDesc_OnPrevPage");
         Menus->RunAction("DialogChoosePackDesc_OnNextPage");
-        EXPECT_EQ(Shown(), hasDefault ? std::vector<CFastStringInt>{ u"7" } : Shown());
+        EXPECT_EQ(Shown(), hasDefault ? std::vector<CFastStringInt>{ u"Vol. 7" } : Shown());
         Pick(hasDefault ? 0 : 7);
         EXPECT_EQ(Finish(std::move(dialog)), 7u);
         EXPECT_EQ(GetShown(Menus->Dialogs), "");

@@ -1,5 +1,6 @@
 #include "control/editors/script_editor.h"
 #include "control/lists/grid.h"
+#include "control/lists/list_card.h"
 #include "control/quad.h"
 #include "game/application/content/scripts.h"
 #include "game/application/script_editor.h"
@@ -239,6 +240,39 @@ TEST_F(ScriptDialogs, CompilingLeavesCursorAndUndoAlone)
         Editor->OnInputEvent({ ::Input("_TextChar"), kUndo });
         EXPECT_LT(Editor->GetText().size(), text.size());
     }
+}
+
+// Two scripts include the same file, and spell its name differently.
+TEST_F(ScriptDialogs, AFileHasOneTextWhateverItsNameInTheList)
+{
+    const auto panel = CreateControl<CControlFrame>();
+    const auto list = CreateControl<CControlListCard>();
+    panel->Id = CMwId("FrameIncludes");
+    list->Id = CMwId("ListIncludes");
+    list->CardsModels.emplace_back(NewCard({ "ButtonName" }).Get());
+    panel->AddControl(*list);
+    Menus->FindSystemDialog("FrameDialogEditScript")->AddControl(*panel);
+    const auto choose = [&](u32 index) { FindControlByName(list->GetListCard(index), "ButtonName")->OnAction(); };
+
+    Disk.Write("user/Scripts/Bb.Script.txt", "#Include \"aa.Script.txt\" as A\nVoid G() { yield; }\n");
+    auto dialog = EditScript(*Game, { .Script = LoadMain(), .Params = Params });
+    EXPECT_TRUE(dialog.Resume());
+    Menus->RunAction("DialogEditScript_ToggleIncludes");
+    choose(1);
+    Editor->SetText(u"Void F() { yield; }\n// first\n");
+    Press(Menus->SystemDialogs, "ButtonCompile");
+    Game->BasicDialogs->HideDialogs();
+    choose(2);
+    choose(3);
+    EXPECT_EQ(Editor->GetText(), u"Void F() { yield; }\n// first\n");
+    Editor->SetText(Editor->GetText() + u"Void F( {}\n");
+    Press(Menus->SystemDialogs, "ButtonCompile");
+    EXPECT_EQ(Editor->GetCursorPosition().Line, 3u) << "the error is shown where it is";
+    Game->BasicDialogs->HideDialogs();
+    Editor->SetText(u"Void F() { yield; }\n// first\n// second\n");
+    Press(Menus->SystemDialogs, "ButtonOk");
+    EXPECT_TRUE(Finish(std::move(dialog)));
+    EXPECT_EQ(Disk.Read("user/Scripts/Aa.Script.txt"), "Void F() { yield; }\r\n// first\r\n// second\r\n");
 }
 
 // An error in a mode can open the editor while the author still has it open for another script.

@@ -49,6 +49,7 @@ std::optional<CFastString> ReadNewerText(const SEditedFile& file)
 
 // An entry of the tree of scripts. The scripts that a script includes follow it.
 struct SInclude {
+    CFastStringInt Name; // as the script spells it; several names can lead to one file
     u32 File;
     u32 Depth;
     bool HasIncludes = false;
@@ -297,7 +298,9 @@ void CScriptEditorDialog::TakeText()
 
 u32 CScriptEditorDialog::GetFile(const SScriptDependency& dependency)
 {
-    const auto found = std::ranges::find(m_Files, dependency.FileName, &SEditedFile::Name);
+    const auto found = std::ranges::find_if(m_Files, [&](const SEditedFile& each) {
+        return dependency.File ? each.Fid == dependency.File : each.Name == dependency.FileName;
+    });
     if (found != m_Files.end()) return u32(found - m_Files.begin());
     SEditedFile file{ dependency.FileName, dependency.File };
     if (file.Fid) file.Script = LoadNodRefFromFid<CPlugFileTextScript>(*file.Fid);
@@ -317,15 +320,14 @@ void CScriptEditorDialog::ListFiles()
     for (const SScriptDependency& each : dependencies) {
         if (m_Includes.empty()) m_Files[0].Name = each.FileName;
         if (!m_Includes.empty() && each.Depth == m_Includes.back().Depth + 1) m_Includes.back().HasIncludes = true;
-        m_Includes.push_back({ GetFile(each), each.Depth });
+        m_Includes.push_back({ each.FileName, GetFile(each), each.Depth });
     }
-    if (m_Includes.empty()) m_Includes.push_back({ 0, 0 });
+    if (m_Includes.empty()) m_Includes.push_back({ m_Files[0].Name, 0, 0 });
 }
 
 void CScriptEditorDialog::SelectFileByName(const CFastStringInt& name)
 {
-    const auto found =
-        std::ranges::find_if(m_Includes, [&](const SInclude& each) { return m_Files[each.File].Name == name; });
+    const auto found = std::ranges::find(m_Includes, name, &SInclude::Name);
     SelectFile(found == m_Includes.end() ? 0 : u32(found - m_Includes.begin()));
 }
 
@@ -334,7 +336,7 @@ void CScriptEditorDialog::SelectFile(u32 include)
     m_Current = std::min(include, u32(m_Includes.size() - 1));
     const SEditedFile& file = GetCurrent();
     const u32 index = m_Includes[m_Current].File;
-    m_Main.Script->LastShownFileName = file.Name;
+    m_Main.Script->LastShownFileName = m_Includes[m_Current].Name;
     if (m_Editor) m_Editor->SetTextReadOnly(IsReadOnly(file) || !file.Script);
     // If the editor already shows the present text of the file, it keeps all steps of undo.
     const bool isShown = m_Shown.File == index && m_Shown.Edited == file.Edited;
@@ -393,7 +395,7 @@ void CScriptEditorDialog::WriteChanges()
         else
             file.Text = file.Edited;
     }
-    const CFastStringInt current = GetCurrent().Name;
+    const CFastStringInt current = m_Includes[m_Current].Name;
     ListFiles();
     SelectFileByName(current);
 }
@@ -430,7 +432,7 @@ void CScriptEditorDialog::ShowIncludes(bool isShown)
         const SEditedFile& file = m_Files[include.File];
         CControlBase* const button = FindControlByName(&card, "ButtonName");
         SetControlText(button, CFastStringInt(2 * include.Depth, u' ') + (include.HasIncludes ? u"+ " : u"- ") +
-                                   (IsReadOnly(file) ? u"$AAA" : u"") + file.Name);
+                                   (IsReadOnly(file) ? u"$AAA" : u"") + include.Name);
         SetControlUserCallCommand(
             button, kCommandAction, this,
             [](void* self, u32 row) { static_cast<CScriptEditorDialog*>(self)->OnIncludeSelected(row); }, index);
@@ -450,7 +452,7 @@ void CScriptEditorDialog::DialogEditScript_ToggleIncludes()
 {
     if (m_Files.empty()) return;
     TakeText();
-    const CFastStringInt current = GetCurrent().Name;
+    const CFastStringInt current = m_Includes[m_Current].Name;
     ListFiles();
     ShowIncludes(!m_AreIncludesShown);
     SelectFileByName(current);
@@ -462,12 +464,11 @@ void CScriptEditorDialog::DialogEditScript_ToggleIncludes()
 // it is added here.
 void CScriptEditorDialog::ShowMessage(const SScriptCompilationMessage& message)
 {
-    const bool isListed = std::ranges::any_of(
-        m_Includes, [&](const SInclude& each) { return m_Files[each.File].Name == message.FileName; });
+    const bool isListed = std::ranges::count(m_Includes, message.FileName, &SInclude::Name) != 0;
     SScriptSource source;
     if (!isListed && !message.FileName.empty() && m_Main.Params.FindText &&
         m_Main.Params.FindText(message.FileName, &source))
-        m_Includes.push_back({ GetFile({ message.FileName, 1, source.File }), 1 });
+        m_Includes.push_back({ message.FileName, GetFile({ message.FileName, 1, source.File }), 1 });
     ShowIncludes(true);
     SelectFileByName(message.FileName);
     if (m_Editor) m_Editor->SelectLine(u32(std::max(message.Line, 1)));
@@ -552,7 +553,8 @@ CMwRoutine CScriptEditorDialog::Save(CScriptEditorDialog* self, CMwNodRef<CGameC
     const bool isOpenedFile = file && file == edited.Fid && !IsWriteProtected(*file) && !ReadNewerText(edited);
     if (!file || (!isOpenedFile && !co_await ConfirmOverwrite(dialogs, file, file->FileName))) co_return;
     auto& files = self->m_Files;
-    const auto current = std::ranges::find(files, edited.Name, &SEditedFile::Name);
+    const auto current = std::ranges::find_if(
+        files, [&](const SEditedFile& each) { return each.Fid == edited.Fid && each.Name == edited.Name; });
     if (current == files.end()) co_return;
     // The main script moves to the new file, as does a script whose own file could not be loaded. Any other script
     // stays where it is, because others include it under its old name: the new file is a copy.

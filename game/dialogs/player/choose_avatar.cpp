@@ -35,7 +35,8 @@ void CAvatarDialog::FillGrid(bool offersPacked)
     for (const CMwNodRef<CSystemPackDesc>& file : Menus.App->AvatarFids.Get()) {
         if (!offersPacked && file->GetFid() && file->GetFid()->HasBytesElsewhere()) continue;
         CControlListItem& row = *rows.emplace_back(new CControlListItem);
-        row.StrInt1 = PathGetFileNameNoExt(file->Name);
+        row.StrInt1 = PathGetFileName(file->Name);
+        PathRemoveLastExtension(row.StrInt1);
         row.StrInt2 = file->Name;
         row.NoTextTranslation = true;
         row.Nod1 = CGameAvatar::CreateFromPack(file.Get())->GetImage(CGameAvatar::Normal);

@@ -21,6 +21,7 @@
 #include "game/menus/editing/map_dialogs.h"
 #include "game/menus/menu_answers.h"
 #include "game/user_folders.h"
+#include "plug/font/text_state.h"
 
 #include <functional>
 #include <tuple>
@@ -90,8 +91,8 @@ CMwRoutine LockMap(CGameCtnApp& app)
         map->HashedPassword = {};
         co_return co_await Tell(app, u"Map unlocked.");
     }
-    const CFastStringInt question =
-        FormatArgs(Translated(u"Do you really want to lock the map\nusing password '%1'?"), { *password });
+    const CFastStringInt question = FormatArgs(Translated(u"Do you really want to lock the map\nusing password '%1'?"),
+                                               { EscapeStyleCodes(*password) });
     const bool isLocked =
         co_await AskYesNo(app.BasicDialogs, { .Message = question, .Yes = u"Lock", .No = Translated(u"Unlock") });
     map->HashedPassword = isLocked ? MakeCheckValue(ToUtf8(*password)) : SMd5();

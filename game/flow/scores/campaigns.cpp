@@ -28,7 +28,8 @@ std::vector<FCampaign> CGameOnlineScores::CollectCampaigns() const
 // asked for.
 CGameCtnCampaign& CGameOnlineScores::GetOrCreateExtraCampaign(const CFastStringInt& name, CMwId id)
 {
-    const auto known = std::ranges::find_if(m_GroupCampaigns, [&](const auto& each) { return each->Name == name; });
+    const auto known = std::ranges::find_if(
+        m_GroupCampaigns, [&](const auto& each) { return each->Name == name && each->CampaignId == id; });
     if (known != m_GroupCampaigns.end()) return **known;
     constexpr int kGroups = 5;
     CGameCtnCampaign& campaign = *m_GroupCampaigns.emplace_back(new CGameCtnCampaign);

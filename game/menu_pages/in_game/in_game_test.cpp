@@ -248,6 +248,8 @@ TEST_F(InGameMenus, AnalogSettingsAreStoredForEachVehicle)
     Vehicle(car).AnalogSensitivity = 2;
     auto& dialog = Menus->Part<CInputSettingsDialog>();
     dialog.DialogInputSettings({}, false);
+    WriteMember(*Menus, "DialogInputSettings_AnalogSensitivity", 0.5f);
+    EXPECT_EQ(Member<float>(*Menus, "DialogInputSettings_AnalogSensitivity"), 1) << "no device can do less";
     WriteMember(*Menus, "DialogInputSettings_AnalogSensitivity", 1.7f);
     Press(Menus->Dialogs, "ButtonQuit");
     // no map is loaded that names a vehicle, so the dialog has changed the settings that belong to no vehicle

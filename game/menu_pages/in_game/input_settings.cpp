@@ -15,8 +15,9 @@
 
 // clang-format off
 MW_PART_TABLE(CInputSettingsDialog, MenusPart<CInputSettingsDialog>) = { 0x080, {
-    FIELD(DialogInputSettings_AnalogDeadZone, .Min = 0.01, .Max = 0.9), // the range that devices accept
-    FIELD(DialogInputSettings_AnalogSensitivity, .Min = 1, .Max = 10),
+    // the ranges that devices accept
+    FIELD(DialogInputSettings_AnalogDeadZone, .Min = 0.01, .Max = 0.9, SET(SetAnalogDeadZone)),
+    FIELD(DialogInputSettings_AnalogSensitivity, .Min = 1, .Max = 10, SET(SetAnalogSensitivity)),
     FIELD(DialogInputSettings_RumbleIntensity, .Min = 0, .Max = 1),
     FIELD(DialogInputSettings_MouseLookInvertY),
     FIELD_THEN(DialogInputSettings_MouseAccel, EnableDependentControls),

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/gm/gm_real.h"
 #include "game/application/task.h"
 #include "game/identifier.h"
 #include "game/menus/menus_part.h"
@@ -28,6 +29,8 @@ private:
     void DialogInputSettingsBindings_OnOk();
     void DialogInputSettingsBindings_OnCancel();
 
+    void SetAnalogDeadZone(float zone) { DialogInputSettings_AnalogDeadZone = ClampReal(zone, 0.01f, 0.9f); }
+    void SetAnalogSensitivity(float value) { DialogInputSettings_AnalogSensitivity = ClampReal(value, 1, 10); }
     void SetMouseAccelQuantity(float quantity);
 
     float DialogInputSettings_AnalogSensitivity = 1, DialogInputSettings_AnalogDeadZone = 1;

@@ -35,7 +35,7 @@ private:
         Change(settings);
     }
     u32 GetPercent() const;
-    void SetPercent(u32 percent) { Set<&SSettings::Strength>(float(percent) / 100); }
+    void SetPercent(u32 percent) { Set<&SSettings::Strength>(float(std::min(percent, 100u)) / 100); }
     EStereoMode GetMode() const { return EStereoMode(GetSettings().Mode); }
     void SetMode(EStereoMode mode) { Set<&SSettings::Mode>(s32(mode)); }
     bool HasHeadTrack() const { return GetSettings().Option != 0; }

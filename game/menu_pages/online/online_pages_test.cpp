@@ -20,6 +20,7 @@
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/map_list.h"
 #include "game/session/tools/kept_settings.h"
+#include "game/session/tools/vote_rules.h"
 #include "tests/online_menus.h"
 
 #include <set>
@@ -488,6 +489,16 @@ TEST_F(OnlinePages, PlayersCreateServersWithPasswordsAndMaps)
     Session.ResetForMenus();
     EXPECT_EQ(server.GetPlayerPassword(), "of a tool") << "the next one may be started by it";
     EXPECT_EQ(Session.GetCtnServerInfo().Comment, u"Small");
+}
+
+// A tool has forbidden votes, for which the page shows 0. With a ratio of 0, a single player would win each vote.
+TEST_F(OnlinePages, VotesStayForbiddenUntilThePlayerChangesTheirPercentage)
+{
+    EXPECT_EQ(SetCallVoteRatio(*Menus->Network, -1), "");
+    for (const auto& [typed, ratio] : { std::pair(0u, -1.f), { 30u, 0.3f }, { 0u, 0.f } }) {
+        WriteMember(*Menus->Network, "CallVotePercent", typed);
+        EXPECT_FLOAT_EQ(Menus->Network->VoteRules.DefaultRatio, ratio);
+    }
 }
 
 TEST_F(OnlinePages, JoinDialogReturnsTheChosenRole)

@@ -232,10 +232,10 @@ TEST_F(SoloPages, CampaignsOpenFromTheListAndLeadBack)
 TEST_F(SoloPages, EachGroupHasACampaign)
 {
     AddCardType("GroupWithSettings", ClassIdOf<CGameControlCardLeague>, { "ButtonSelection" });
-    for (const char* const name : { "Friends", "Rivals" }) {
+    for (const auto& [name, login] : { std::pair(u"Friends", "school"), { u"Friends", "work" } }) {
         const CMwNodRef<CGameLeague> group = new CGameLeague;
-        group->Name = Widen(name);
-        group->Login = name;
+        group->Name = name;
+        group->Login = login;
         Client.SubscribedGroupsManager->AddLeague(group);
     }
     std::vector<CMwNodRef<CGameCtnCampaign>> opened;
@@ -246,7 +246,7 @@ TEST_F(SoloPages, EachGroupHasACampaign)
         EXPECT_EQ(GetShown(Menus->Menus), "FrameSolo");
         opened.emplace_back(Game->CurrentCampaign.Get());
     }
-    EXPECT_EQ(opened[1]->Name, u"Rivals");
+    EXPECT_NE(opened[1]->CampaignId, opened[0]->CampaignId);
     EXPECT_EQ(opened[2], opened[0]);
 }
 

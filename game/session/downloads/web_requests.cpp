@@ -40,7 +40,7 @@ CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server
         if (request.IsCancelled()) co_return SGameWebDocument{ .Error = kNetCancelled };
     }
     if (request.Restrictions.NoOtherHost && !request.Post && guard.GetError() != 0 && guard.Transfer &&
-        guard.Transfer->IsRedirectedToOtherHost) {
+        !guard.Transfer->OtherHostUrl.empty()) {
         request.Restrictions.NoOtherHost = false;
         request.Restrictions.NoCookies = true;
         co_return co_await FetchDocument(server, std::move(request));
@@ -53,7 +53,7 @@ CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server
     if (!guard.Transfer || guard.GetError() != 0) co_return SGameWebDocument{ .Error = guard.GetError() };
     co_return SGameWebDocument{ .Content = std::move(guard.Transfer->Data),
                                 .Time = guard.Transfer->LastModified,
-                                .IsRedirectedToOtherHost = guard.Transfer->IsRedirectedToOtherHost };
+                                .OtherHostUrl = guard.Transfer->OtherHostUrl };
 }
 
 CMwRoutineOf<SGameWebDate> CheckDate(CMwNodLink<CNetMasterServer> server, SGameWebRequest request, u64 localTime)

@@ -19,8 +19,8 @@ struct SGameWebRequest {
 struct SGameWebDocument {
     s32 Error = 0;
     CFastString Content;
-    u64 Time = 0;                         // when the document was last changed, as a file time
-    bool IsRedirectedToOtherHost = false; // the server has redirected the request to another host
+    u64 Time = 0;             // when the document was last changed, as a file time
+    CFastString OtherHostUrl; // where the document came from, if a redirect led to another host; otherwise empty
 };
 CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server, SGameWebRequest request);
 

@@ -5,6 +5,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/identity.h"
 #include "game/session/web/web_request.h"
+#include "system/paths.h"
 
 #include <algorithm>
 
@@ -14,7 +15,7 @@ static bool ReadResource(const CGameMasterAnswer& answer, CGameDrovaNetResource&
 {
     const CFastString url = answer.Text("u");
     const auto& attachments = answer.Request.Attachments;
-    if (attachments.empty() && EqualsNoCase(url, resource.Content.Url)) return false;
+    if (attachments.empty() && IsSameUrl(url, resource.Content.Url)) return false;
     resource.TakeSnapshot();
     SPackedDateTime date;
     u64 time = 0;

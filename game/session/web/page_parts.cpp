@@ -35,7 +35,7 @@ static CMwRoutine FetchInclude(CGameWebResources* web, CGameWebRequest* request,
     // A document that another host has sent may be what that host shows to the player. So it is fetched again, and then
     // without cookies for that host.
     const bool isFresh = content.Document && content.ExpiryTime >= request->Start;
-    if (isFresh && !content.IsRedirectedToOtherHost) co_return;
+    if (isFresh && content.OtherHostUrl.empty()) co_return;
     request->ForgetDocument(*include);
     content.ExpiryTime = page->Content.ExpiryTime;
     co_await DownloadDrovaNetResource(web, request, include, page.Get());
@@ -48,7 +48,7 @@ static bool MayIncludeFile(const CGameDrovaNetResource::SContent& page, const CF
     const CSystemPackManager* const packs = CSystemPackManager::s_Instance;
     const CSystemFid* const file = packs ? packs->FileUrlToFid(url) : nullptr;
     const CFastString host = ParseHttpUrl(page.Url).Server;
-    const bool isOfStranger = page.IsRedirectedToOtherHost || (!host.empty() && !IsThisMachine(host));
+    const bool isOfStranger = !page.OtherHostUrl.empty() || (!host.empty() && !IsThisMachine(host));
     if (!file || !isOfStranger || !CSystemEngine::s_Instance->IsOwnFileOfUser(*file)) return true;
     const CFastStringInt path = FoldCase(file->GetFullFileName());
     return path.find(u"\\media\\drovalinks\\resources\\") != path.npos ||
@@ -71,7 +71,7 @@ CMwRoutine CompletePage(CGameWebResources* web, CGameWebRequest* request, CMwNod
         CFastString url = element->Attribute("url") ? element->Attribute("url") : "";
         if (url.empty()) continue;
         ResolveRelativeUrl(folder, &url);
-        if (EqualsNoCase(url, page->Content.Url)) co_return request->Fail(kNotAPageError); // no page includes itself
+        if (IsSameUrl(url, page->Content.Url)) co_return request->Fail(kNotAPageError); // no page includes itself
         if (!MayIncludeFile(page->Content, url)) co_return request->Fail(kNetInvalidUrl);
         const bool isPublic = GetRestrictionsOf(*page, url).NoCookies;
         CMwNodRef<CGameDrovaNetResource> include = isPublic ? web->GetPublicResource(url) : web->FindResourceByUrl(url);

@@ -34,24 +34,22 @@ CGameWebResources::~CGameWebResources()
 
 // Known documents and data.
 
-static CFastString FoldUrl(const CFastString& url) { return ToUtf8(FoldCase(FromUtf8(url))); }
-
 void CGameWebResources::AddResource(CMwNodRef<CGameDrovaNetResource> resource)
 {
-    m_ByKey.insert_or_assign(FoldCase(resource->Key), resource);
+    m_ByKey.insert_or_assign(FoldUrl(ToUtf8(resource->Key)), resource);
     m_ByUrl.insert_or_assign(FoldUrl(resource->Content.Url), resource);
 }
 
 CGameDrovaNetResource* CGameWebResources::FindResourceByKey(const CFastStringInt& key) const
 {
-    const auto found = m_ByKey.find(FoldCase(key));
+    const auto found = m_ByKey.find(FoldUrl(ToUtf8(key)));
     return found == m_ByKey.end() ? nullptr : found->second.Get();
 }
 
 CGameDrovaNetResource* CGameWebResources::FindResourceByUrl(const CFastString& url) const
 {
     const auto found = m_ByUrl.find(FoldUrl(url));
-    const bool isStillThere = found != m_ByUrl.end() && EqualsNoCase(found->second->Content.Url, url);
+    const bool isStillThere = found != m_ByUrl.end() && IsSameUrl(found->second->Content.Url, url);
     return isStillThere ? found->second.Get() : nullptr;
 }
 
@@ -137,7 +135,7 @@ u32 GetExpiryTime(u32 seconds)
 
 SWebRestrictions GetRestrictionsOf(const CGameDrovaNetResource& document, const CFastString& url)
 {
-    return GetRestrictionsOf(document.Content.IsRedirectedToOtherHost ? "" : ParseHttpUrl(document.Content.Url).Server,
+    return GetRestrictionsOf(document.Content.OtherHostUrl.empty() ? ParseHttpUrl(document.Content.Url).Server : "",
                              url);
 }
 SWebRestrictions GetRestrictionsOf(const CFastString& openerWebHost, const CFastString& url)
@@ -288,7 +286,7 @@ CMwRoutine DownloadDrovaNetResource(CGameWebResources* web, CGameWebRequest* req
     content.Document = document;
     content.Kind = kind;
     content.FileTime = answer.Time;
-    content.IsRedirectedToOtherHost = answer.IsRedirectedToOtherHost;
+    content.OtherHostUrl = answer.OtherHostUrl;
 }
 
 // Removes the document of a resource if it has to be fetched again: because it is out of date or was only a redirect,

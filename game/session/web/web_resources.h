@@ -57,10 +57,9 @@ private:
     void RegisterFile(CSystemFid& fid, const CSystemFids& root);
 
     u32 m_CancelCount = 0;
-    // Documents by name and by address, without regard to case. A document may still be listed under an address that it
+    // Documents by the FoldUrl of their names and addresses. A document may still be listed under an address that it
     // had before. `m_PublicByUrl` has those of GetPublicResource.
-    std::unordered_map<CFastStringInt, CMwNodRef<CGameDrovaNetResource>> m_ByKey;
-    std::unordered_map<CFastString, CMwNodRef<CGameDrovaNetResource>> m_ByUrl, m_PublicByUrl;
+    std::unordered_map<CFastString, CMwNodRef<CGameDrovaNetResource>> m_ByKey, m_ByUrl, m_PublicByUrl;
     std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_MediaByUrl; // pictures, sounds and films
     // the index in `PageTimes` of the site that the player reads, or kNoPageTime
     size_t m_TimedPage = kNoPageTime;

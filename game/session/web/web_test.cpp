@@ -149,7 +149,7 @@ TEST_F(WebPages, AreMarkedWhenRedirectedToAnotherHost)
     there = "http://localhost:" + std::to_string(web.Port) + "/page";
     const auto isFromOtherHost = [&](const char* path) {
         const auto page = Open(web.GetUrl() + path);
-        return page.Resource && page.Resource->Content.IsRedirectedToOtherHost;
+        return page.Resource && !page.Resource->Content.OtherHostUrl.empty();
     };
     EXPECT_TRUE(isFromOtherHost("/on"));
     EXPECT_FALSE(isFromOtherHost("/page"));
@@ -390,6 +390,23 @@ TEST_F(WebPages, IncludeOnlyWhatAnybodySees)
     unsetenv("http_proxy");
 }
 
+// What the player has typed into a page stands in its address, where case matters: it may be a password.
+TEST_F(WebPages, AskAgainForWhatDiffersInCase)
+{
+    HasNames();
+    Server.Answers["GetDrovalinkInfos"] = "<c><u>" + GetUrl("/shop") + "</u><a>1</a><v>1000</v></c>";
+    Server.Files["/shop"] = "<drovalink/>";
+    for (const std::string path : { "/login?pw=SECRET", "/login?pw=secret", "/p/SECRET", "/p/secret" }) {
+        Server.Files[path] = "<drovalink/>";
+        EXPECT_TRUE(Open(GetUrl(path)).Resource);
+        EXPECT_EQ(Asked, "GET " + path + ";");
+    }
+    const auto getKey = [&](const std::string& address) { return ToUtf8(Open(address).Resource->Key); };
+    for (const char* const name : { "shop?pw=SECRET", "shop?pw=secret" }) EXPECT_EQ(getKey(name), name);
+    EXPECT_EQ(getKey("SHOP?pw=secret"), "shop?pw=secret") << "the same page";
+    EXPECT_EQ(getKey("HTTP" + GetUrl("/p/secret").substr(4)), GetUrl("/p/secret")) << "the same page";
+}
+
 TEST_F(WebPages, FindAPageThatHasMoved)
 {
     HasNames();
@@ -539,7 +556,7 @@ TEST_F(WebPages, LoadInstalledFilesByFileUrl)
     std::filesystem::create_directories(Files.Disk.Host / "zip/resources");
     Files.Disk.Write("zip/page.xml", "<drovalink/>");
     Files.Disk.Write("user/Media/Drovalinks/resources/page.xml", "<drovalink/>");
-    Files.Disk.Write("user/Media/Drovalinks/loadscreens/loadscreen1.xml", "<drovalink/>");
+    Files.Disk.Write("user/Media/Drovalinks/loadscreens/LoadScreen1.xml", "<drovalink/>");
     Files.Disk.Write("user/Media/Drovalinks/resources/a.png", "picture");
     Files.Disk.Write("user/PacksCache/Drovalinks_Bad.zip", "no zip");
     const std::string zip =
