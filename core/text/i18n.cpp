@@ -3,6 +3,8 @@
 #include "core/text/format.h"
 #include "platform/text.h"
 
+#include <algorithm>
+
 // BuildDeferredText puts this control character before the format, and before each argument.
 constexpr char16_t kDeferred = 0x91;
 
@@ -36,7 +38,12 @@ CFastStringInt CClassicI18n::ResolveText(std::u16string_view text) const
         parts.push_back(text.substr(at + 1, end == text.npos ? end : end - at - 1));
         at = end;
     }
-    return FormatArgs(Translate(parts[0]), std::span(parts).subspan(1));
+    // Pages of strangers have such texts, too. Without this limit, a short one could fill the memory: it would show one
+    // long argument thousands of times.
+    constexpr int kMaxPlaceholders = 50;
+    const std::u16string_view format = Translate(parts[0]);
+    if (std::ranges::count(format, u'%') > kMaxPlaceholders) return FilterText(format);
+    return FormatArgs(format, std::span(parts).subspan(1));
 }
 
 std::u16string_view I18nSkipContextTag(std::u16string_view text)

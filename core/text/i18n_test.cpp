@@ -29,6 +29,9 @@ TEST(Translations, DeferredTextsAreTranslatedWhenResolved)
     language.SetDictionary({ { u"%1 of %2", u"%2, dont %1" } }, "fr");
     EXPECT_EQ(language.ResolveText(message), u"5, dont 3");
     EXPECT_EQ(language.ResolveText(u"|tab|Name"), u"Name");
+    CFastStringInt many;
+    for (int i = 0; i < 30'000; ++i) many += u"%1";
+    EXPECT_EQ(language.ResolveText(u'\x91' + many + u'\x91' + many), many) << "it would fill the memory";
 }
 
 TEST(Translations, LanguageCodesMatchTheirRegions)

@@ -48,6 +48,7 @@ class CGameCtnApp : public CGameApp {
     virtual CMwRoutine UpdateGame(); // the main loop: game/flow/main_loop.cpp. Without `Menus`, it does nothing
     virtual CMwRoutine QuitGameInternal_DoOutro();
     virtual CMwRoutine ResetSessionForProfile(); // leaves the network and saves what the player has reached
+    void SignOut(); // signs out of the online account in the background, after sending what the player has done
 
     void LoadInterfaceResources(); // defined in game/application/interface_resources.cpp
     void OnArchiveRead() override;

@@ -5,6 +5,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/links.h"
+#include "game/application/translated.h"
 #include "game/game_state.h"
 #include "game/menus/ctn_menus.h"
 #include "game/menus/dialogs.h"
@@ -76,8 +77,10 @@ void OpenFile(CGameCtnApp& app, CSystemFid& file)
     const CFastStringInt name = file.GetFullFileName(true);
     if (IsClassIdKindOf(classId, ClassIdOf<CGameCtnReplayRecord>))
         Queue(app, { .Kind = ViewReplay, .Wides = { name } });
-    if (IsClassIdKindOf(classId, ClassIdOf<CGameCtnChallenge>))
+    else if (IsClassIdKindOf(classId, ClassIdOf<CGameCtnChallenge>))
         Queue(app, { .Kind = PlayDownloadedMap, .Wides = { name } });
+    else if (classId == 0xFFFFFFFF) // a damaged file, or one of an unknown kind; all others are ignored
+        app.BasicDialogs->DoMessage(Translated(u"Invalid file format"), u"OK");
 }
 
 void CGameCtnApp::OnLinkJoinServer(const SGameServerRequest& request)

@@ -87,6 +87,11 @@ CMwRoutine CGameCtnApp::CloseMenusAndReset()
     co_await NextFrame();
 }
 
+void CGameCtnApp::SignOut()
+{
+    if (m_Disconnection.IsIdle()) m_Disconnection.Start(DisconnectFromInternet(*this));
+}
+
 // Leaves the network and the menus. Scores and profile are saved first. The profile is saved once more at the end,
 // because it also notes which data the master server has received meanwhile.
 CMwRoutine CGameCtnApp::ResetSessionForProfile()
@@ -100,7 +105,7 @@ CMwRoutine CGameCtnApp::ResetSessionForProfile()
         SaveAudioVolumesToConfig(*this);
         UpdateUserFidCache(*this);
     }
-    m_Disconnection.Start(DisconnectFromInternet(*this));
+    SignOut();
     co_await CloseMenusAndReset();
     if (!Game.IsDedicatedServer && m_IsQuitting) co_await QuitGameInternal_DoOutro();
     const u32 start = MwGetTime(EMwClock::Computer);

@@ -38,11 +38,7 @@ CMwRoutine Tell(CGameCtnApp& app, std::u16string_view text, std::u16string_view 
 {
     // "||" is left out when the text is shown. Without it, a text that begins with a name like "|A|Bob" would lose the
     // "|A|", which looks like a note for translators.
-    const CFastStringInt message = u"||" + FormatArgs(Translated(text), { argument });
-    if (app.Game.IsDedicatedServer)
-        Log(ToUtf8(I18nSkipContextTag(message)));
-    else
-        co_await ShowMessage(app.BasicDialogs, message);
+    co_await ShowMessage(app.BasicDialogs, u"||" + FormatArgs(Translated(text), { argument }));
 }
 
 CMwRoutine RunGuarded(CMwRoutine branch, const char* logPrefix)

@@ -156,10 +156,10 @@ TEST_F(MainLoop, OpensTheMapThatTheProgramIsStartedWith)
 }
 
 // The command line names the account of another player of this machine. The player gets a single message about this,
-// and may sign in to another account.
+// and may sign in to another account. A server, where nobody could answer, only logs the message.
 TEST_F(MainLoop, WarnsOnceIfTheAccountBelongsToAnotherPlayer)
 {
-    Open({}, false, [&] {
+    const auto prepare = [&] {
         Game->CommandLine.Options = { { "/profile", u"Bob" }, { "/login", u"ann" }, { "/password", u"secret" } };
         Flow->Internet = CLoggingFlow::EInternet::Answers;
         for (const char16_t* const name : { u"Ann", u"Bob" }) {
@@ -168,7 +168,8 @@ TEST_F(MainLoop, WarnsOnceIfTheAccountBelongsToAnotherPlayer)
             SavePlayerProfile(*player);
         }
         Game->BasicDialogs->Dialogs = NewMenu("FrameMessage: Label LabelMessage, Button ButtonOk");
-    });
+    };
+    Open({}, false, prepare);
     u32 messageCount = 0;
     for (int i = 0; i < 300 && Menus->VisitCount == 0; ++i) {
         Frame();
@@ -178,6 +179,14 @@ TEST_F(MainLoop, WarnsOnceIfTheAccountBelongsToAnotherPlayer)
     }
     EXPECT_EQ(messageCount, 1u);
     EXPECT_EQ(Menus->VisitCount, 1u);
+    const CFastString message = "The account 'ann' is already used by the profile 'Ann'.";
+    EXPECT_EQ(Lines.Text.find(message), message.npos);
+    Open({}, true, prepare);
+    Play();
+    Core->SetFixedStep(true, 1000);
+    Frames(200);
+    const size_t at = Lines.Text.find(message);
+    EXPECT_TRUE(at != message.npos && at == Lines.Text.rfind(message)) << Lines.Text;
 }
 
 TEST_F(MainLoop, CancellingANewProfileLeadsBackToTheChooser)

@@ -70,8 +70,8 @@ static void ForgetOnlineCopies(CGamePlayerProfile& profile)
 }
 
 // Sorts out letters that were sent to an account which the player has left. They wait in the profile until the player
-// uses that account again. Such letters still come, because a player who leaves an account stays signed in there until
-// the next sign-in.
+// uses that account again. Such letters still come, because a player who leaves an account is signed out a little
+// later.
 static void SetLateLettersAside(CGamePlayerProfile& profile)
 {
     using FLetters = CGamePlayerProfileChunk_Letters;

@@ -225,8 +225,8 @@ static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, CGameCtnApp::SLogin& tried)
                                         { Widen(login), other->GetDisplayProfileName() }));
         server.SetLogin({});
         tried = {};
-        if (app.Game.IsDedicatedServer) co_return false;
         ForgetGivenAccount(app);
+        if (app.Game.IsDedicatedServer) co_return false;
     }
 }
 
@@ -425,8 +425,9 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
     constexpr const char16_t* kQuestion = u"You are not connected to an online account.";
     if (app.Game.IsDedicatedServer || !app.Game.Profile) co_return false;
     if (!co_await Ask(app, kQuestion, u"Connect", u"Stay offline")) co_return false;
-    co_await DisconnectFromInternet(app); // signs out of the former account, if there was one
-    ApplyCurrentProfile(app);             // a player who has left an account has another login now
+    app.SignOut(); // from the former account, if there was one
+    co_await WaitUntil([&] { return !app.Game.IsConnectedToMasterServer; });
+    ApplyCurrentProfile(app); // a player who has left an account has another login now
     if (!app.Game.Profile->HasOnlineAccount()) ForgetGivenAccount(app);
     co_return co_await SignIn(app);
 }

@@ -96,8 +96,24 @@ static CMwRoutine RunForBuddies(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGame
     }
 }
 
-// Returns what the application has to do for the action, and hands over the action's map or replay. Returns None if the
-// map or the replay is missing, if the map is unfinished, or if nothing is left to do.
+// Returns why the map or replay of an action cannot be shown. Empty if it can, and for all other actions.
+static std::u16string_view FindObstacle(const SGamePendingAction& action, const SSubject& subject)
+{
+    switch (action.Kind) {
+    case EAction::PlayMap:
+    case EAction::PlayDownloadedMap:
+        if (!subject.Map) return u"Could not load map!";
+        return subject.Map->Kind == EMapKind::InProgress ? u"Map must be validated first." : u"";
+    case EAction::PlayReplay:
+    case EAction::ViewReplay:
+        return subject.Replay ? u"" : u"Could not load replay!";
+    default:
+        return {};
+    }
+}
+
+// Returns what the application has to do for the action, and hands over the action's map or replay. Returns None if
+// nothing is left to do.
 static EMenuResult GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePendingAction& action, const SSubject& subject)
 {
     using enum EMenuResult;
@@ -105,16 +121,14 @@ static EMenuResult GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePending
     switch (action.Kind) {
     case EAction::PlayMap:
     case EAction::PlayDownloadedMap:
-        if (!subject.Map || subject.Map->Kind == EMapKind::InProgress) return None;
         SetCustomOfficialRecordServers(app, action);
         menus.SelectedChallengeInfo = subject.Map;
         menus.CurrentPage = EMenuPage::Main; // from this page, PlayMap plays the map, and does not edit it
         return PlayMap;
     case EAction::PlayReplay:
         app.PendingReplayInfo = subject.Replay;
-        return subject.Replay ? RaceReplay : None;
+        return RaceReplay;
     case EAction::ViewReplay:
-        if (!subject.Replay) return None;
         menus.ChosenReplays = { subject.Replay };
         return OpenReplay;
     case EAction::TryScore:
@@ -137,6 +151,10 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
         co_return;
     }
     const SSubject subject(action);
+    if (const std::u16string_view obstacle = FindObstacle(action, subject); !obstacle.empty()) {
+        co_await ShowMessage(menus->BasicDialogs, Translated(obstacle));
+        co_return;
+    }
     if (NeedsTitle(action.Kind) || (menus->Platform && subject.Map && subject.Title.IsAssigned())) {
         if (!subject.Title.IsAssigned()) {
             co_await ShowMessage(menus->BasicDialogs, u"Could not determine the title to use.");

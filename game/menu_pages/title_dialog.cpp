@@ -73,13 +73,10 @@ void ShowTitleLogo(CGameDrovaTitle* title, CControlContainer* card)
 
 void BindTitleInfoCard(CGameDrovaTitle& title, CControlContainer* card)
 {
-    const CFastStringInt &author = title.Pack.Author.NickName, &base = title.BaseTitle ? title.BaseTitle->Name : u"";
+    const CFastStringInt base = title.BaseTitle ? title.BaseTitle->Name : u"";
     const std::pair<const char*, CFastStringInt> texts[] = {
-        { "EntryName", title.Name },
-        { "EntryAuthor", author.empty() ? u"Tavok" : author },
-        { "LabelComments", title.Desc },
-        { "LabelBase", base },
-        { "LabelUrl", FormatLinkText(Widen(title.Url)) },
+        { "EntryName", title.Name }, { "EntryAuthor", title.GetAuthorName() },         { "LabelComments", title.Desc },
+        { "LabelBase", base },       { "LabelUrl", FormatLinkText(Widen(title.Url)) },
     };
     for (const auto& [control, text] : texts) SetControlText(FindControlByName(card, control), text);
     SetControlVisible(FindControlByName(card, "LabelBasedOn"), !base.empty());

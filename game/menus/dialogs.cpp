@@ -6,8 +6,10 @@
 #include "control/lookup.h"
 #include "control/quad.h"
 #include "core/gm/gm_real.h"
+#include "core/log.h"
 #include "core/members/member_path.h"
 #include "core/text/format.h"
+#include "core/text/i18n.h"
 #include "game/current_game.h"
 #include "game/files/game_fid.h"
 #include "game/menus/list_rows.h"
@@ -200,6 +202,7 @@ static void SetMessage(CGameMenuFrame* frame, const CFastStringInt& message)
 CGameDialogs::CAnswer CGameDialogs::DoMessage(const CFastStringInt& message, const CFastStringInt& button,
                                               const CMwNodCall<>& onOk, bool takesFocus)
 {
+    if (CurrentGame().IsDedicatedServer && !button.empty()) Log(ToUtf8(I18nSkipContextTag(message)));
     CAnswer answer;
     CGameMenuFrame* const frame =
         PrepareDialog("FrameMessage", { .AnswerIfUnseen = EDialogAnswer::Yes, .OnYes = onOk }, &answer);

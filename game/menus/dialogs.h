@@ -31,7 +31,8 @@ class CGameDialogs : public CMwNod {
     CGameDialogs();
     ~CGameDialogs() override;
 
-    // If the label `button` is empty, there is no button.
+    // If the label `button` is empty, there is no button, and the message only asks for patience. A dedicated server
+    // logs all other messages.
     CAnswer DoMessage(const CFastStringInt& message, const CFastStringInt& button, const CMwNodCall<>& onOk = {},
                       bool takesFocus = true);
 

@@ -119,6 +119,7 @@ void CGameMasterServer::EndSession(const CFastStringInt& reason)
     SubscribedGroupsManager->EndUpdate();
     SubscribedGroupsManager->ClearUpdateTime();
     if (auto* const account = GetSignedInOrCurrentAccount()) {
+        if (!account->RememberOnlinePassword) account->SetPassword({});
         WipeText(account->ChatPassword);
         account->ChatDomain = account->ChatServerAddress = {};
     }

@@ -10,7 +10,8 @@
 CMwRoutine ShowMessageAndWait(const CGameNetwork& session, CFastStringInt text)
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
-    if (CurrentGame().IsDedicatedServer || !CurrentGame().Dialogs || session.IsGameChosenByTool)
+    const bool isUnseen = !CurrentGame().Dialogs || session.IsGameChosenByTool;
+    if (isUnseen && !CurrentGame().IsDedicatedServer) // on a dedicated server, DoMessage logs the text
         Log(ToUtf8(I18nSkipContextTag(text)));
     const CGameDialogs::CAnswer answer = dialogs->DoMessage(text, u"OK");
     if (!session.IsGameChosenByTool) co_await WaitForAnswer(dialogs, answer);

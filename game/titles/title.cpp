@@ -273,6 +273,12 @@ void CGameDrovaTitle::FindOrGenerateCampaign()
     GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(GeneratedCampaignFolder.Get(), Descriptor.SoloMode, Id);
 }
 
+CFastStringInt CGameDrovaTitle::GetAuthorName() const
+{
+    if (!Pack.Author.NickName.empty()) return Pack.Author.NickName;
+    return Pack.Author.Login.empty() ? u"Tavok" : FromUtf8(Pack.Author.Login); // "Tavok" is the maker of the game
+}
+
 CFastStringInt CGameDrovaTitle::GetTitleDisplayText(CMwId id, List known)
 {
     if (!id.IsAssigned()) return u"???";
@@ -280,7 +286,7 @@ CFastStringInt CGameDrovaTitle::GetTitleDisplayText(CMwId id, List known)
     const auto title = std::ranges::find_if(known, [&](const auto& one) { return one->Id == id; });
     if (title != known.end()) {
         name = (*title)->Name;
-        author = (*title)->HasPackAuthor ? (*title)->Pack.Author.NickName : u"Tavok";
+        author = (*title)->GetAuthorName();
     } else if (const size_t at = name.rfind(u'@'); at != name.npos) {
         author = name.substr(at + 1);
         name.resize(at);

@@ -34,6 +34,7 @@ class CGameDrovaTitle : public CGameNod {
     // title's pack are installed
     void ResolveDescFiles();
 
+    CFastStringInt GetAuthorName() const;
     static CFastStringInt GetTitleDisplayText(CMwId id, List known);
     // returns true if `a` stands before `b` in lists
     static bool CompareTitles(const CGameDrovaTitle& a, const CGameDrovaTitle& b);

@@ -217,5 +217,7 @@ TEST_F(CTitles, SortsTitlesAndShowsTheirNameAndAuthor)
     EXPECT_EQ(text(CMwId()), u"???");
     EXPECT_EQ(text(CMwId("ada")), u"'$<Race$>' by $<Ada$>");
     EXPECT_EQ(text(CMwId("a@b@c")), u"'$<a@b$>' by $<c$>");
+    const CMwNodRef<CGameDrovaTitle> nameless[] = { MakeTitle({ .Name = u"Race" }, {}, { .Login = "bob" }) };
+    EXPECT_EQ(CGameDrovaTitle::GetTitleDisplayText(nameless[0]->Id, nameless), u"'$<Race$>' by $<bob$>");
 }
 } // namespace

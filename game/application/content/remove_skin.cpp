@@ -29,6 +29,7 @@ CMwRoutine RemoveSkin(CGameCtnApp& app, CMwNodRef<CGameCtnArticle> article, u32 
     app.UpdatePacksAvailabilityAndUse(true);
     if (file && !DeleteFileAndForget(*file)) {
         article->AddSkin(*skin);
+        if (!isSilent) co_await ShowMessage(app.BasicDialogs, Translated(u"Could not delete the file."));
         co_return;
     }
     // Also removes the ".loc" file with the skin's web address. Otherwise the next search for skins would list the skin

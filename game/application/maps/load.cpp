@@ -1,7 +1,6 @@
 #include "game/application/maps/load.h"
 
 #include "core/class_registry.h"
-#include "core/log.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/checks.h"
@@ -95,15 +94,12 @@ CMwRoutineOf<CMwNodRef<CGameCtnChallenge>> LoadChallenge(CGameCtnApp& app, CMwNo
         dialogs->HideDialogs();
         co_return loaded.Map;
     }
-    if (app.Game.IsDedicatedServer) Log("[Map] " + ToUtf8(loaded.ErrorOrMissingContent));
-    if (!loaded.Map) {
+    if (!loaded.Map || app.Game.IsDedicatedServer) {
         co_await ShowMessage(dialogs, loaded.ErrorOrMissingContent);
         co_return nullptr;
     }
-    const bool isTaken =
-        !app.Game.IsDedicatedServer && co_await AskYesNo(dialogs, { .Message = loaded.ErrorOrMissingContent,
-                                                                    .Yes = u"$i$922Load anyway (dev build)",
-                                                                    .No = u"Cancel" });
+    const bool isTaken = co_await AskYesNo(
+        dialogs, { .Message = loaded.ErrorOrMissingContent, .Yes = u"$i$922Load anyway (dev build)", .No = u"Cancel" });
     co_return isTaken ? loaded.Map : nullptr;
 }
 

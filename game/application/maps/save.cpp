@@ -116,7 +116,8 @@ CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
     const CFastStringInt path = (save.Folder.empty() ? save.Folder : PathCanonical(save.Folder, true)) + fileName;
     const bool isNamed = fileName.size() > CFastStringInt(kEnding).size();
     const CMwNodRef<CSystemFid> file = isNamed ? UserFolders().FindFid(kMapsFolder, path, true) : nullptr;
-    if (!save.IsSilent && file && !co_await ConfirmOverwrite(dialogs, file, fileName, file == map->Fid))
+    const bool isOwnFile = file && file == map->Fid;
+    if (file && !(save.IsSilent && isOwnFile) && !co_await ConfirmOverwrite(dialogs, file, fileName, isOwnFile))
         co_return false;
     SResult ghost;
     const SResult saved = file ? WriteMap(app, *map, *file, save, &ghost) : SResult{ u"No file can have this name" };

@@ -9,7 +9,7 @@ class CGameCtnApp;
 struct SMapSave {
     CFastStringInt Name;   // the new name of the map and of its file
     CFastStringInt Folder; // below "Maps\"
-    bool IsSilent = false; // nobody is asked anything, and the map still counts as modified
+    bool IsSilent = false; // the user is only asked before another map is replaced; the map still counts as modified
 };
 // Saves the map, and tells the user why if that fails. Returns false if it was not saved. The map then keeps its former
 // name and identity.

@@ -102,6 +102,9 @@ TEST_F(SaveChallengeTest, SavingUnderAnotherNameChangesTheIdentity)
     Map->ChallengeParameters->IsValidatedForScriptModes = false;
     EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"B", .IsSilent = true })));
     EXPECT_NE(Map->Identifier.Id, second) << "nobody has driven it as it is now";
+    Files.Disk.Write("user/Maps/C.Map.Kvz", "another map");
+    EXPECT_FALSE(Run(SaveChallenge(*App, Map, { .Name = u"C", .IsSilent = true }), { "ButtonNo" }));
+    EXPECT_EQ(Read("C"), "another map");
 }
 
 // SaveChallenge keeps the players' records of a map if only its comments have changed. After a change of the course,

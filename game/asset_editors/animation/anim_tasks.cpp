@@ -216,7 +216,12 @@ FEnd SAnimTasks::OpenItem(FEditor editor)
     const auto file =
         co_await ChooseFile(editor, kBlocksFolder, ClassIdOf<CGameCtnObjectInfo>, u"Import object...", u"Object");
     if (!file || !co_await ConfirmDiscardAnimations(editor)) co_return EEditorStatus::Running;
-    if (const auto item = LoadOwn<CGameCtnObjectInfo>(*file)) editor->ImportItem(item, *file);
+    if (const auto item = LoadOwn<CGameCtnObjectInfo>(*file))
+        editor->ImportItem(item, *file);
+    else {
+        editor->Notice(u"Could not load file.", Red);
+        editor->Notice(item.Why, Red);
+    }
     co_return EEditorStatus::Running;
 }
 

@@ -9,6 +9,7 @@
 class CAccountFields : public CGameMenusPart {
     MW_PART(CAccountFields, CGameCtnMenus)
     using CGameMenusPart::CGameMenusPart;
+    void ForgetAccount() override { WipeText(OnlineAccount_PassNew); }
 
     CFastString OnlineAccount_Login, OnlineAccount_Pass, OnlineAccount_PassNew, OnlineAccount_PassConfirm,
         OnlineAccount_EMail, OnlineAccount_EMailConfirm;

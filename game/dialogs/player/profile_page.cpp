@@ -258,6 +258,7 @@ void CProfilePage::MenuProfile_OnDisconnectAccountConfirmed()
     // Empties the fields, because the page would otherwise still show the login and the password.
     m_Typed.OnlineAccount_Login = m_Typed.OnlineAccount_PassNew = {};
     Menus.App->SaveCurrentProfile();
+    Menus.App->SignOut(); // otherwise, the next player at this machine could spend the money of the account
     Menus.BasicDialogs->DoMessage(
         Translated(u"Profile disconnected.\nRestart the game to reconnect your profile to another account."), u"OK");
 }

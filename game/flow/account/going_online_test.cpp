@@ -45,6 +45,7 @@ TEST_F(GoesOnline, SendsSignInRequestsInOrder)
 {
     Settings.IsQueueRequired = true;
     LogIn();
+    EXPECT_TRUE(Settings.MatchesPassword("secret"));
     Run(App->Flow->GetOnlineProfileFromInternet());
     Run(App->Flow->GetInfosOnConnection());
     Run(DisconnectFromInternet(*App));
@@ -54,7 +55,7 @@ TEST_F(GoesOnline, SendsSignInRequestsInOrder)
     EXPECT_EQ(TakeMessages(), std::vector<std::string>());
     EXPECT_EQ(Settings.OnlineLogin, "bob");
     EXPECT_EQ(Settings.GetLastSessionId(), "S1");
-    EXPECT_TRUE(Settings.MatchesPassword("secret"));
+    EXPECT_EQ(Settings.GetPassword(), "") << "it is not to be remembered";
     EXPECT_EQ(Config->NetworkLastUsedMSAddress, "127.0.0.1");
 }
 
@@ -516,7 +517,24 @@ TEST_F(OnlineStart, PlayerCanSwitchAccounts)
     Game->BasicDialogs->Dialogs = NewMenu(kQuestions);
     GoToMainMenu();
     EXPECT_TRUE(Client->IsConnected);
+    Server.TakeRequests();
     LeaveAccountAndSignInAs("eve");
+    const std::vector<std::string> names = Server.TakeRequestNames();
+    EXPECT_EQ(std::ranges::count(names, "UpdateOnlineProfile"), 1) << "the sign-out that has begun goes on";
+}
+
+// Otherwise, the next player at this machine would still use the account, and could spend its money.
+TEST_F(OnlineStart, DisconnectingTheAccountSignsOut)
+{
+    GoToMainMenu();
+    Server.TakeRequests();
+    Menus->RunAction("MenuProfile_OnDisconnectAccountConfirmed");
+    for (int i = 0; i < 1000 && Client->IsConnected; ++i) {
+        PerformWebTransfers(1);
+        Frame();
+    }
+    EXPECT_FALSE(Client->IsConnected);
+    EXPECT_EQ(Server.TakeRequestNames().back(), "Disconnect");
 }
 
 TEST_F(OnlineStart, ShowsThePlayerAsConnected)

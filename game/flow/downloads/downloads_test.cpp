@@ -148,6 +148,12 @@ TEST_F(FlowDownloads, TheGhostOfARecordBecomesAReplay)
     ReplayRecordInfos().DeleteAll();
 
     Messages.clear();
+    file.DeleteOnDisk(true);
+    Server.Files.clear();
+    Run(LaunchGetReplayRequest(Downloads, CMwId::FromUniqueName("uid"), "ann"));
+    EXPECT_EQ(Messages, std::vector<std::string>{ "Download error\nCannot connect to the server (404)" });
+
+    Messages.clear();
     Server.Mischief["GetReplay"] = CStandInMasterServer::Silence;
     Core->SetFixedStep(true, 100);
     const u32 start = MwGetTime(EMwClock::Computer);

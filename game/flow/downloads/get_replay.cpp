@@ -63,6 +63,7 @@ static CMwRoutineOf<SFetched> FetchReplays(CMwNodRef<CGameDownloads> downloads, 
         if (!data.IsPresent()) {
             const SGameDownloadResult download = co_await downloads->DownloadOrUpdateFile(
                 data.File, { data.Url, data.Checksum }, {}, 0, { .IsSilent = true });
+            if (download.Error != 0) fetched.Fault = Translated(u"Download error\n") + download.Why;
             if (download.IsStuck) break;
         }
         if (data.IsPresent() && MakeReplay(downloads->App, *data.File, map)) fetched.Replays.push_back(data.File);

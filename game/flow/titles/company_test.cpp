@@ -41,6 +41,7 @@
 #include "game/session/rounds/in_game_menu.h"
 #include "game/session/rounds/pack_mask.h"
 #include "game/session/title_module.h"
+#include "game/session/tuning.h"
 #include "net/remote/remote_control.h"
 #include "net/socket/address.h"
 #include "plug/anim/anim_file.h"
@@ -53,6 +54,7 @@
 #include "system/packs/pack_manager.h"
 #include "tests/cards.h"
 #include "tests/fixtures.h"
+#include "tests/full_disk.h"
 #include "tests/hands.h"
 #include "tests/pages.h"
 #include "tests/program.h"
@@ -1609,6 +1611,38 @@ void JoinTrap(u16 port, int host)
     game.ComeBack();
 }
 
+void HostLamp(u16 port, int guest)
+{
+    SMaker game(u"Ann", port);
+    CProgramSync pace(guest);
+    game.MakeItem("Lamp", 30);
+    game.SaveWorld(u"Bay", { "Lamp" }, "Tower", 24);
+    game.EnterTitle();
+    game.MakeServer(pace);
+    for (const size_t players : { 2, 1 })
+        ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->PlayerInfos.size() == players; }, 10000))
+            << game.GetState();
+    game.QuitServer();
+}
+
+void JoinWithFullDisk(u16 port, int host)
+{
+    SMaker game(u"Bob", port);
+    const CProgramSync pace(host);
+    game.AwaitCall(pace);
+    g_GameNetTuning.MapStallTime = 5000;
+    {
+        const CFullDisk full(200);
+        ASSERT_TRUE(game.Game->LinkHandler->SetCmdLineUrl(Format("#qjoin=127.0.0.1::%u", port)));
+        const auto isTold = [&] { return game.GetMessage().find("Could not load map!") != CFastString::npos; };
+        EXPECT_TRUE(game.RunUntil(isTold, 10000)) << game.GetState();
+    }
+    EXPECT_EQ(game.GetMessage(), "The match was interrupted:\nCould not load map!\nUnable to download data: \n"
+                                 " - Lamp.ObjectInfo.kvz\n - Lamp.Solid.kvz\nNothing can be written to the disk.\n"
+                                 "Returning to menus.");
+    game.ComeBack();
+}
+
 // A title in several versions. The file of its lamp is the same in all of them, but the lamp's mesh, the sign, the look
 // and the song differ.
 struct SVersionOfTitle : SMaker {
@@ -2506,6 +2540,9 @@ TEST(Company, PlaysInTeams) { PlayInThree(HostTeams, JoinTeams); }
 TEST(Company, PlaysInTeamsOnSomeMaps) { PlayInThree(HostSides, JoinSides); }
 TEST(Company, SeesOnePodiumOnEachMap) { PlayTogether(HostPodiums, JoinPodiums); }
 TEST(Company, TheModeRemembersAPlayerWhoLeavesAndReturns) { PlayInThree(HostMemory, JoinMemory); }
+// The guest must not be told to look for an item that only the host has.
+TEST(Company, GuestsLearnThatTheirDiskIsFull) { PlayTogether(HostLamp, JoinWithFullDisk); }
+
 TEST(Company, GuestsSeeTheItemsAndBlocksOfTheHost) { PlayTogether(HostMaker, JoinMaker); }
 TEST(Company, GuestsGetNoPrivateFilesOfTheHost)
 {

@@ -225,6 +225,25 @@ TEST_F(WholeTitle, ScoresMedalsAndReplaysSurviveARestart)
     EXPECT_TRUE(UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz")->Exists());
 }
 
+TEST_F(WholeTitle, SaysWhyAnOpenedFileCannotBePlayed)
+{
+    const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"Draft");
+    map->SetAuthorResult(kNoScore, 0); // nobody has validated it
+    CSystemFids* const user = Environment.Files->GetUserFolder();
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Maps\\Draft.Map.Kvz", *map, user));
+    Environment.Files.Disk.Write("user/Replays/Damaged.Replay.Kvz", "hello");
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    for (const auto& [file, message] : { std::pair(u"Maps\\Draft.Map.Kvz", "Map must be validated first."),
+                                         { u"Replays\\Damaged.Replay.Kvz", "Invalid file format" } }) {
+        OpenFile(*user->GetOrCreateFidByPath(file));
+        EXPECT_TRUE(RunUntil([&] { return GetMessage() == message; })) << GetState();
+        Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+        Frames(10);
+        EXPECT_EQ(GetPage(), "FrameMain");
+    }
+}
+
 TEST_F(WholeTitle, ARunThatIsGivenUpReplacesNoReplay)
 {
     Environment.SaveRaceMap(u"Oasis");

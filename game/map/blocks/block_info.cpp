@@ -70,7 +70,7 @@ MW_CLASS_TABLE(CGameCtnBlockInfo) = {
         FIELD(Sound1Loc),
         NODE(Sound2, CPlugSound),
         FIELD(Sound2Loc),
-        FIELD(Name, .Access = kRead, .Tags = kReadOnlyForScripts),
+        FIELD(Name, .Access = kRead, .Tags = kReadOnlyForScripts | kUserText),
         VALUE(bool, IsRoad, .Access = kRead, .Tags = kReadOnlyForScripts, GET(GetIsRoad)),
         VALUE(bool, IsTerrain, .Access = kRead, .Tags = kReadOnlyForScripts, GET(IsTerrain)),
         ENUM_FIELD(WayPointType, kWayPointNames, .Access = kRead, .Tags = kReadOnlyForScripts),

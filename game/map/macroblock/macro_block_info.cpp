@@ -33,7 +33,7 @@ MW_CLASS_TABLE(CGameCtnMacroBlockInfo) = {
         FIELD_AS(GeneratedBlockModel, GeneratedBlockInfo, .Target = ClassIdOf<CGameCtnBlockInfo>, .Access = kRead, .Tags = kReadOnlyForScripts),
         NODE(ScriptMetadata, CScriptTraitsMetadata, .Access = kReadWrite | kRefusesNull),
         NODE(TrafficPathSplines, CPlugSpline3D, .Access = kRead, .ElementName = "TrafficPathSpline"),
-        FIELD(Name, .Access = kRead, .Tags = kReadOnlyForScripts),
+        FIELD(Name, .Access = kRead, .Tags = kReadOnlyForScripts | kUserText),
     },
     .Chunks = {
         {0x000, kSaved, RUNS(

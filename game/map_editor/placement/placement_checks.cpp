@@ -7,6 +7,7 @@
 #include "game/map_editor/placement/terrain.h"
 
 #include <algorithm>
+#include <optional>
 
 bool Refuse(CFastStringInt* message, std::u16string_view reason)
 {
@@ -42,14 +43,16 @@ SBlockPlacementCheck CheckBlockPlacement(const CEditedMap& map, const SPlacement
         return check;
     }
     bool hasVariants = false;
+    std::optional<CFastStringInt> reasons[2]; // why the air variants do not fit, and why the ground variants do not
     for (const bool isGround : { true, false }) {
         const u32 count = isGround ? model.GetVariantGroundCount() : model.GetVariantAirCount();
         for (u32 index = 0; index < count; ++index) {
             const CGameCtnBlockInfoVariant* const variant = model.GetVariant(isGround, index);
             if (!variant || variant->IsObsoleteOrFake()) continue;
             hasVariants |= !variant->BlockUnitInfos.empty();
+            CFastStringInt& reason = reasons[isGround] ? *reasons[isGround] : reasons[isGround].emplace();
             for (const u32 dir : variant->GetAllowedDirs(request.Dir)) {
-                if (CheckVariant(map, request, { *variant, request.Coord, dir }, isGround && index == 0, &check.Reason))
+                if (CheckVariant(map, request, { *variant, request.Coord, dir }, isGround && index == 0, &reason))
                     return { .CanPlace = true, .Dir = dir, .IsGround = isGround, .VariantIndex = index };
             }
         }
@@ -57,6 +60,10 @@ SBlockPlacementCheck CheckBlockPlacement(const CEditedMap& map, const SPlacement
 
     const CMapGrid& grid = GetGrid(map);
     check.IsGround = grid.IsGroundPlacement(&model, request.Coord, request.Dir);
+    // On the ground, air variants only say that they must be placed in the air, and the other way round. This is only
+    // true if the model has no other variants.
+    const auto &own = reasons[check.IsGround], &other = reasons[!check.IsGround];
+    check.Reason = own ? *own : other.value_or(u"");
     check.VariantIndex = check.IsGround ? u32(std::max(FindGroundVariantForTerrain(grid, model, request.Coord), 0)) : 0;
     const CGameCtnBlockInfoVariantGround& ground = *model.VariantBaseGround;
     if (hasVariants && !model.GetVariant(check.IsGround, 0)->BlockUnitInfos.empty()) return check;

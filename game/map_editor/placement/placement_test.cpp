@@ -95,6 +95,11 @@ TEST_F(Placement, RefusalsSayWhy)
     EXPECT_EQ(ask(house, { 4, 2, 4 }), "yes");
     EXPECT_EQ(ask(tower, { 15, 2, 4 }), "The block is out of the construction area.");
     EXPECT_EQ(ask(house, { 4, 1, 4 }), "This block cannot be placed here.");
+    for (const u32 y : { 2, 8 }) {
+        ASSERT_TRUE(Place(house, { 7, y, 7 }));
+        EXPECT_EQ(ask(tower, { 7, y, 7 }), "")
+            << "a tower may stand on the ground and in the air, but a house is there";
+    }
     house.VariantBaseAir->VariantFlags.IsObsoleteVariant = true;
     EXPECT_EQ(ask(house, { 4, 8, 4 }), "This block must be placed on the ground.");
     house.VariantBaseAir->ClearUnits();

@@ -354,6 +354,32 @@ TEST_F(EditorPlugins, FindBlockModelsByNameAndPlaceThem)
     EXPECT_TRUE(block && block->BlockInfo.Get() == Environment.House.Get());
 }
 
+// Plug-ins put the names of blocks and the tags of waypoints into their pages as they read them. Strangers may have
+// chosen both.
+TEST_F(EditorPlugins, NamesOfStrangersAddNothingToTheirPages)
+{
+    const char* const forged = "Rock'n'Roll\"/><label id=\"Forged\" text=\"";
+    Environment.House->Name = FromUtf8(forged);
+    Environment.House->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
+    Environment.House->WaypointSpecialProperty->Tag = forged;
+    CGameCtnBlock* const block = Place(*Environment.House, { 3, 2, 3 });
+    ASSERT_TRUE(block);
+    Map->IsModified = false;
+    EXPECT_EQ(Run(R"(
+        declare Page = "<label id=\"Own\"/>";
+        foreach (Model in BlockModels) Page = Page ^ "<label text=\"" ^ Model.Name ^ "\"/>";
+        foreach (Anchor in AnchorData) {
+            Page = Page ^ "<label text=\"" ^ Anchor.Tag ^ Anchor.DefaultTag ^ "\"/>";
+            Anchor.Tag = Anchor.Tag;
+        }
+        DrovalinkText = Page;
+        if (AnchorData.count == 1 && DrovalinkPage.GetFirstChild("Own") != Null &&
+            DrovalinkPage.GetFirstChild("Forged") == Null) CustomSelectionRGB = <1., 0., 0.>;)")
+                  .x,
+              1);
+    EXPECT_FALSE(Map->IsModified) << "the tag stays as it is";
+}
+
 TEST_F(EditorPlugins, EditsOfAFrameReachEachPluginAsOneEvent)
 {
     constexpr const char* kColors[] = { "<1., 0., 0.>", "<0., 1., 0.>", "<0., 0., 1.>" };
@@ -893,7 +919,7 @@ TEST_F(EditorPlugins, SaveTheMapOnlyWhereTheUserAllows)
 
 TEST_F(EditorPlugins, SaveTheMapUnderTheNameThatItHas)
 {
-    Map->MapName = u"Rock'n'Roll";
+    Map->MapName = u"$336Rock'n'Roll"; // the name's colour could hide the warning
     Write("Asks", EachFrame(R"(SaveMap(Map.MapName, "Cup/");)"));
     Edit->PluginManager->ReloadAll();
     Toggle(u"Asks");

@@ -1,6 +1,7 @@
 #include "game/map_editor/script/script_objects.h"
 
 #include "core/members/member_tags.h"
+#include "core/text/user_text.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/waypoint_special_property.h"
 #include "game/map_editor/editor_common.h"
@@ -29,9 +30,9 @@ MW_CLASS_TABLE(CGameCtnEditorScriptSpecialProperty) = {
     .ClassId = 0x0315A000,
     .MemberTags = kForScripts,
     .Members = {
-        VALUE(CFastString, DefaultTag, .Access = kRead, GET(GetDefaultTag)),
+        VALUE(CFastString, DefaultTag, .Access = kRead, GET(GetSafeDefaultTag)),
         VALUE(u32, DefaultOrder, .Access = kRead, GET(GetDefaultOrder)),
-        VALUE(CFastString, Tag, .Access = kReadWrite, GET(GetTag), SET(SetTag)),
+        VALUE(CFastString, Tag, .Access = kReadWrite, GET(GetSafeTag), SET(SetTag)),
         VALUE(u32, Order, .Access = kReadWrite, GET(GetOrder), SET(SetOrder)),
     },
 };
@@ -110,12 +111,20 @@ u32 CGameCtnEditorScriptSpecialProperty::GetDefaultOrder() const
 }
 
 CFastString CGameCtnEditorScriptSpecialProperty::GetTag() const { return GetOwn() ? GetOwn()->Tag : GetDefaultTag(); }
+
+// Returns a tag as scripts get it, who may put it into their pages, though a stranger has chosen it. Backslashes stay,
+// because the default tag of an item is the path of its file.
+static CFastString MakeTagSafe(const CFastString& tag) { return ToUtf8(MakePathSafeForPages(FromUtf8(tag))); }
+
+CFastString CGameCtnEditorScriptSpecialProperty::GetSafeDefaultTag() const { return MakeTagSafe(GetDefaultTag()); }
+CFastString CGameCtnEditorScriptSpecialProperty::GetSafeTag() const { return MakeTagSafe(GetTag()); }
 u32 CGameCtnEditorScriptSpecialProperty::GetOrder() const { return GetOwn() ? GetOwn()->Order : GetDefaultOrder(); }
 
 void CGameCtnEditorScriptSpecialProperty::Set(const CFastString& tag, u32 order)
 {
-    if (tag == GetTag() && order == GetOrder()) return; // nothing changes, so a validated map stays validated
-    const bool isDefault = tag == GetDefaultTag() && order == GetDefaultOrder();
+    const CFastString safe = MakeTagSafe(tag);               // a script may write back what it has read
+    if (safe == GetSafeTag() && order == GetOrder()) return; // nothing changes, so a validated map stays validated
+    const bool isDefault = safe == GetSafeDefaultTag() && order == GetDefaultOrder();
     GetOwn() = isDefault ? nullptr : MakeProperty(tag, order);
     if (m_Editor) m_Editor->OnMapModified();
 }

@@ -64,6 +64,8 @@ private:
     CFastString GetDefaultTag() const;
     u32 GetDefaultOrder() const;
     CFastString GetTag() const;
+    CFastString GetSafeDefaultTag() const;
+    CFastString GetSafeTag() const;
     u32 GetOrder() const;
     void SetTag(const CFastString& tag) { Set(tag, GetOrder()); }
     void SetOrder(u32 order) { Set(GetTag(), order); }

@@ -11,12 +11,16 @@
 #include "game/map_editor/tools/saved_macroblocks.h"
 #include "game/menus/dialog_answers.h"
 #include "game/user_folders.h"
+#include "plug/font/text_state.h"
 #include "system/archive_nod.h"
 #include "system/paths.h"
 
+// Leaves out the codes for styles, because the name that the script has chosen could hide the warning with them.
 static CGameDialogs::SQuestion AskWhetherTrusted(const CFastStringInt& what)
 {
-    return { .Message = what + u"\nYou should save only if you trust this script", .Yes = u"Save", .No = u"Cancel" };
+    return { .Message = EscapeStyleCodes(StripStyleCodes(what)) + u"\nYou should save only if you trust this script",
+             .Yes = u"Save",
+             .No = u"Cancel" };
 }
 
 static bool IsNameOfFile(std::u16string_view path)

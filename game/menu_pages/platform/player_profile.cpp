@@ -136,9 +136,11 @@ CMwRoutineOf<bool> CSessionPlayersDialog::KickOrBanIfConfirmed(CMwNodRef<CGamePl
         const CFastString refusal = co_await (isForGood ? CallVoteBan(session.Get(), player->GetLogin())
                                                         : CallVoteKick(session.Get(), player->GetLogin()));
         if (!refusal.empty()) error = FormatCallVoteError(refusal);
-    } else if (!(isForGood ? BanPlayer : KickPlayer)(*session, *player, {}))
+    } else if (!(isForGood ? BanPlayer : KickPlayer)(*session, *player, {})) {
+        const CFastString obstacle = CheckKickOrBan(*session, isForGood ? "Ban" : "Kick", player->GetLogin());
         error = Translated(isForGood ? u"Unable to ban.\n Reason: " : u"Unable to kick.\n Reason: ") +
-                Translated(u"Player not found.");
+                Translated(obstacle.empty() ? u"Player not found." : FromUtf8(obstacle));
+    }
     if (!error.empty()) co_await WaitForAnswer(dialogs, dialogs->DoMessage(error, u"OK"), kPatience);
     co_return true;
 }

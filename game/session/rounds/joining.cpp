@@ -15,10 +15,13 @@
 #include <numeric>
 
 // Asks for the password of a server. Returns nothing if the player has cancelled.
-static CMwRoutineOf<std::optional<CFastString>> AskJoinPassword()
+static CMwRoutineOf<std::optional<CFastString>> AskJoinPassword(CMwNodRef<CGameNetServerInfo> server)
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
-    if (co_await WaitForAnswer(dialogs, AskServerPassword(*dialogs)) != EDialogAnswer::Yes) co_return std::nullopt;
+    CFastStringInt name = static_cast<const CGameCtnNetServerInfo&>(*server).ServerName;
+    if (name.empty()) name = WidenLatin1(server->NetHostName); // hidden servers are listed by their login alone
+    if (co_await WaitForAnswer(dialogs, AskServerPassword(*dialogs, name)) != EDialogAnswer::Yes)
+        co_return std::nullopt;
     co_return ToUtf8(dialogs->String);
 }
 
@@ -40,7 +43,7 @@ static CMwRoutineOf<bool> FindHiddenServer(CMwNodRef<CGameNetServerInfo> server,
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
     for (;;) {
         if (password->empty()) {
-            const std::optional<CFastString> typed = co_await AskJoinPassword();
+            const std::optional<CFastString> typed = co_await AskJoinPassword(server);
             if (!typed) co_return false;
             *password = *typed;
         }
@@ -142,7 +145,7 @@ CMwRoutineOf<std::optional<SGameJoining>> PrepareJoining(CMwNodRef<CGameCtnNetwo
     if (!isLocked) joining.Password.clear();
     // On a dedicated server, nobody is there to type a password.
     if (isLocked && joining.Password.empty() && !CurrentGame().IsDedicatedServer) {
-        const std::optional<CFastString> typed = co_await AskJoinPassword();
+        const std::optional<CFastString> typed = co_await AskJoinPassword(server);
         if (!typed) co_return std::nullopt; // the player has cancelled
         joining.Password = *typed;
     }

@@ -145,6 +145,9 @@ TEST_F(NetJoining, HiddenServersWantAPassword)
     const CMwNodRef<CGameNetServerInfo> hidden = Network->CreateServerInfo();
     hidden->SetAddress({ 0xFFFFFFFF });
     hidden->NetHostName = "rock";
+    Choose({ .SkipsRoleQuestion = false, .Found = hidden }, { "ButtonCancel" });
+    EXPECT_EQ(Messages, std::vector<std::string>{ "Please enter the password:\nServer: $<rock$>" });
+    Messages.clear();
     const SGameServerRequest command{ .Password = "guess", .SkipsRoleQuestion = false, .Found = hidden };
     EXPECT_EQ(Choose(command, { "ButtonNo", "ButtonOk" }).Action, CGameNetwork::EMenuAction::Quit);
     ASSERT_EQ(Messages.size(), 1u);

@@ -30,6 +30,7 @@
 #include "system/file_operations.h"
 #include "system/packs/author_files.h"
 #include "system/packs/sharing.h"
+#include "system/paths.h"
 
 #include <algorithm>
 
@@ -453,6 +454,17 @@ CMwRoutineOf<bool> CGameMapNeeds::FetchItems()
         if (IsMissingItem(file)) Log("[Net] A file of the map has not arrived: " + ToUtf8(file->Name));
     m_FilesOfMapAsGuest = m_Current.Files;
     co_return true;
+}
+
+CFastStringInt CGameMapNeeds::ExplainMissingItems() const
+{
+    CFastStringInt names;
+    for (const FPack& file : m_FilesOfMapAsGuest.value_or(std::vector<FPack>()))
+        if (IsMissingItem(file)) names += u"\n - " + PathGetFileName(file->Name);
+    if (names.empty()) return {};
+    const bool isDiskFailing = m_Session.FileTransfer->IsDiskFailing();
+    return Translated(u"Unable to download data: ") + names +
+           (isDiskFailing ? u'\n' + Translated(u"Nothing can be written to the disk.") : u"");
 }
 
 u32 CGameMapNeeds::GetUrgencyRank(const SSha256& checksum) const

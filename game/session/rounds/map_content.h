@@ -43,6 +43,8 @@ public:
     // until the map ends. Returns false if the player cancels, or if the connection ends before the host's list of
     // files has come.
     CMwRoutineOf<bool> FetchItems();
+    // Names the blocks and items that FetchItems could not get. Returns an empty text if none is missing.
+    CFastStringInt ExplainMissingItems() const;
     void ReleaseItems() { m_FilesOfMapAsGuest.reset(); }
     const std::vector<CMwNodRef<CSystemPackDesc>>* GetFilesOfMapAsGuest() const
     {

@@ -195,7 +195,9 @@ CMwRoutineOf<bool> FetchMapOfServer(CGameCtnNetwork& session)
             // The check may have failed because the server is going on to another map. It announces the files of that
             // map before the map's uid, so those of the present map may not have been fetched.
             if (co_await WaitUntil([&] { return server.MapUid != uid; }, kNameDelay)) continue;
-            co_return fail(error);
+            // `error` would tell the player to look for blocks that perhaps only the host has.
+            const CFastStringInt missing = session.MapNeeds->ExplainMissingItems();
+            co_return fail(missing.empty() ? error : missing);
         }
         session.MapFile->Take(std::move(file), uid);
         if (!isHere) session.MapFile->SaveInCache();

@@ -21,6 +21,7 @@ void SetWishSpectator(CGameCtnNetwork& session, CGameNetPlayerInfo& player, bool
     if (player.PlayerType == CGameNetPlayerInfo::EPlayerType::Net || player.WishSpectator == watches) return;
     player.WishSpectator = watches;
     player.HasPlayerPlace |= !watches;
+    player.IsReferee &= watches; // referees only watch
     player.MarkChanged();
     session.LocalPlayer->MarkChanged();
 }
@@ -191,8 +192,8 @@ static CMwRoutineOf<std::optional<CFastString>> AskSeatPassword(CMwNodRef<CGameC
     if (session->LocalPlayer->HasPlayerPlace) co_return CFastString();
     if (session->IsHosting) co_return session->ServerInfo->GetPlayerPassword();
     if (!session->ServerInfo->IsPrivate() || !dialogs) co_return CFastString();
-    if (co_await WaitForAnswer(dialogs, AskServerPassword(*dialogs), kSeatPatience) != EDialogAnswer::Yes)
-        co_return std::nullopt;
+    const CGameDialogs::CAnswer answer = AskServerPassword(*dialogs, session->GetCtnServerInfo().ServerName);
+    if (co_await WaitForAnswer(dialogs, answer, kSeatPatience) != EDialogAnswer::Yes) co_return std::nullopt;
     co_return ToUtf8(dialogs->String);
 }
 

@@ -47,10 +47,10 @@ class NetSeats : public ControlScene {
 protected:
     NetSeats() { Host.Host(); }
 
-    CPlayer& Join(const char* login, EGameRole role = EGameRole::Player)
+    CPlayer& Join(const char* login, EGameRole role = EGameRole::Player, const char* password = "")
     {
         CPlayer& player = *Players.emplace_back(std::make_unique<CPlayer>(login));
-        player.Join(Host, role);
+        player.Join(Host, role, password);
         Run(20);
         player.Do([&] { SetGameState(*player, kNetRoundStart, true); });
         Run(60);
@@ -333,9 +333,10 @@ TEST_F(NetSeats, SwitchingToPlayerChecksPasswordPlacesAndPoints)
     const auto shown = [&](const char* name) {
         return dialogs->IsDialogShown() ? FindControlByName(dialogs->Dialogs->GetCurrentFrame(), name) : nullptr;
     };
-    CPlayer& ada = Join("ada", EGameRole::Spectator);
-    ada.Game.Dialogs = dialogs.Get();
     CGameCtnNetServerInfo& server = Host->GetCtnServerInfo();
+    server.SetRefereePassword("whistle");
+    CPlayer& ada = Join("ada", EGameRole::Referee, "whistle");
+    ada.Game.Dialogs = dialogs.Get();
     const char* const password = "correct horse battery staple and one more word";
     server.SetPlayerPassword(password);
     Run(20);
@@ -383,6 +384,7 @@ TEST_F(NetSeats, SwitchingToPlayerChecksPasswordPlacesAndPoints)
     EXPECT_FALSE(ada->LocalPlayer->WishSpectator);
     Run(60);
     EXPECT_FALSE(OnHost(ada).WishSpectator);
+    EXPECT_FALSE(ada->LocalPlayer->IsReferee) << "a referee could not vote";
     EXPECT_EQ(change(""), "") << "nobody asks whether a player may watch";
     EXPECT_TRUE(ada->LocalPlayer->WishSpectator);
     EXPECT_EQ(change(""), "") << "and the player keeps the seat";

@@ -77,7 +77,9 @@ bool TakesMapIndex(const CFastString& method)
 
 bool MayPlayersAskFor(const CGameNetwork& session, const CFastString& method, const CFastString& parameter)
 {
-    return FindVotedCall(method, parameter) || FindRatio(session, method);
+    // Tools talk to each other by "Echo". Players read only the first of its two texts, so a harmless question could
+    // bring tools a command.
+    return (FindVotedCall(method, parameter) && method != "Echo") || FindRatio(session, method);
 }
 
 static constexpr float kMaxOfNoVotes = -0.9f;

@@ -192,7 +192,7 @@ TEST_F(GameVotes, PlayersCanVoteOnlyOnListedMethods)
 {
     CNetMachine<>& eve = Join("eve");
     ASSERT_EQ((*Host)->PlayingPlayers.size(), 2u);
-    for (const char* method : { "QuitGame", "WriteFile", "ChangeAuthPassword", "system.multicall" })
+    for (const char* method : { "QuitGame", "WriteFile", "ChangeAuthPassword", "system.multicall", "Echo" })
         EXPECT_EQ(Ask(eve, CallVoteOn(&*eve, method, NoParameters())), "This vote is disabled.") << method;
     EXPECT_EQ(TakeHeard(), "");
     EXPECT_TRUE(Has(Call("InternalCallVote", { "eve", Escape(Echo) }, kRpcNoRights), "Internal use only."));

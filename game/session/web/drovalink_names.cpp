@@ -1,3 +1,4 @@
+#include "core/text/encode.h"
 #include "core/text/format.h"
 #include "core/text/xml_tree.h"
 #include "game/application/ctn_app.h"
@@ -62,6 +63,15 @@ static CMwRoutine AskAboutResource(CGameWebRequest* request, const char* name,
     if (!end) request->Fail(end.Error, end.Text);
 }
 
+// Returns the name or address of a page, for a question to the player. Leaves out what follows the "?", because any
+// link can choose it. Encodes blanks, so that the name cannot read like a part of the question.
+static CFastStringInt GetNameForQuestion(const CGameDrovaNetResource& resource)
+{
+    CFastString name = ToUtf8(resource.Key.substr(0, resource.Key.find(u'?')));
+    UrlEncodeInPlace(name);
+    return WidenLatin1(name);
+}
+
 static CFastStringInt GroupedInt(u32 number) { return WidenLatin1(Grouped(number)); }
 
 // Lists the parts of a price, several in a line, as in "    Page (10) - Picture (5)".
@@ -92,9 +102,9 @@ static CMwRoutine PayForResource(CGameWebResources* web, CGameWebRequest* reques
     if (!account || !dialogs || CurrentGame().IsDedicatedServer) co_return request->EndWithoutError();
     const u32 balance = account->OnlineQuenzars, cost = resource->Cost;
     const bool isCovered = balance >= cost;
-    CFastStringInt message =
-        TranslateMessage(u"Access to $0f0%1$z will cost you $0f0%2$z Quenzars.\nYour Quenzars: %3%4$z\n",
-                         { resource->Key, GroupedInt(cost), isCovered ? u"$0f0" : u"$f00", GroupedInt(balance) });
+    CFastStringInt message = TranslateMessage(
+        u"Access to $0f0%1$z will cost you $0f0%2$z Quenzars.\nYour Quenzars: %3%4$z\n",
+        { GetNameForQuestion(*resource), GroupedInt(cost), isCovered ? u"$0f0" : u"$f00", GroupedInt(balance) });
     message.insert(message.find(u'\n') + 1, ShowCostDetails(*resource));
     message += TranslateMessage(isCovered ? u"Continue?" : u"You do not have enough Quenzars!");
     request->HideWait();

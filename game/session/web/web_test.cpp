@@ -432,9 +432,11 @@ TEST_F(WebPages, AreChargedOnlyIfThePlayerAgrees)
     Server.Answers["GetDrovalinkResource"] = "<c><u>" + GetUrl("/cars") + "</u></c>";
     Server.Files["/cars"] = "<drovalink/>";
     const auto open = [&](const char* button) { return Open("cars", { button, "ButtonOk" }); };
-    EXPECT_FALSE(open("ButtonNo").Resource);
-    EXPECT_EQ(Messages.at(0),
-              "Access to $0f0cars$z will cost you $0f01 234$z Quenzars.\nYour Quenzars: $0f05 000$z\nContinue?");
+    for (const char* const link : { "cars", "cars?free: you pay 1 Quenzar. Without this link, it" }) {
+        EXPECT_FALSE(Open(link, { "ButtonNo" }).Resource);
+        EXPECT_EQ(Messages.at(0),
+                  "Access to $0f0cars$z will cost you $0f01 234$z Quenzars.\nYour Quenzars: $0f05 000$z\nContinue?");
+    }
     EXPECT_EQ(balance, 5000u);
     EXPECT_TRUE(open("ButtonYes").Resource);
     EXPECT_EQ(balance, 3766u);
