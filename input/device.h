@@ -35,6 +35,7 @@ class CInputDevice : public CMwNod {
     virtual bool HasAxes() const { return true; }
     // The port keeps devices that are unplugged, so that they have the same place in its list when they come back.
     virtual bool IsPluggedIn() const { return true; }
+    virtual bool IsWheel() const { return false; }
 
     virtual void ReadHardwareCurState() = 0;
     virtual u32 GetObjectState(u32 index) const = 0; // in the form of SInputValue::Value

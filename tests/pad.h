@@ -4,14 +4,13 @@
 
 // A game controller that SDL pretends to have, for as long as it lives.
 struct SPad {
-    SPad()
+    explicit SPad(SDL_JoystickType type = SDL_JOYSTICK_TYPE_GAMECONTROLLER)
     {
         setenv("SDL_VIDEODRIVER", "dummy", 1);
         GetSdl()->InitSubSystem(SDL_INIT_JOYSTICK);
-        SDL_VirtualJoystickDesc pad = { .version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
-                                        .type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
-                                        .naxes = 6,
-                                        .nbuttons = 10 };
+        SDL_VirtualJoystickDesc pad = {
+            .version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION, .type = Uint16(type), .naxes = 6, .nbuttons = 10
+        };
         pad.name = "Pad";
         Joystick = GetSdl()->JoystickOpen(GetSdl()->JoystickAttachVirtualEx(&pad));
     }

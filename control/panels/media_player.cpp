@@ -72,6 +72,7 @@ void CControlMediaPlayer::RequestFileAgain()
 void CControlMediaPlayer::OnFidReplaced(CSystemFid& old, CSystemFid& fid)
 {
     if (&old != &fid && &fid != GetPlaceholder()) SetMedia(fid);
+    if (!IsInScene) Pause(); // the page is gone, so OnRemovedFromScene will not end a song that arrives now
 }
 
 void CControlMediaPlayer::SetMedia(CSystemFid& file)

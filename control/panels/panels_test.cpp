@@ -246,6 +246,11 @@ TEST_F(Panels, AMediaPlayerLeavesNoSoundBehind)
     EXPECT_FALSE(player->IsPlaying()) << "a film has ended at once";
     player->SetMedia(*makeMedia());
     Root->RemoveControl(*player);
+    const CMwNodRef<CSystemFid> none = new CSystemFid, song = new CSystemFid(u"Song.wav");
+    const auto late = makeMedia();
+    song->AttachNod(*late);
+    player->OnFidReplaced(*none, *song);
+    EXPECT_FALSE(player->IsPlaying()) << "a song that arrives when its page is gone would play for ever";
     player->Play();
     player = nullptr;
     EXPECT_TRUE(port->Sounds.empty());

@@ -7,6 +7,7 @@
 #include <chrono>
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 
 constexpr u64 kTicksPerMs = 1'000'000;
 
@@ -37,8 +38,10 @@ void CMwTimer::Update()
         FramesPerSecond = float(kFramesOfRate) / (float(std::max(m_CountedMs, 1u)) * 0.001f);
         m_CountedMs = m_CountedFrames = 0;
     }
-    if (now < kLongestRunMs) return;
+    static bool s_IsEnding = false;
+    if (now < kLongestRunMs || std::exchange(s_IsEnding, true)) return;
     Log("[MwTimer] MwTime limit reached.");
+    if (s_BeforeEnd) s_BeforeEnd();
     std::exit(2);
 }
 

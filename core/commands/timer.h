@@ -14,6 +14,8 @@ public:
     // Keeps StepMs between MinStepMs and MaxStepMs, so that things that move by StepMs do not jump in a long frame.
     void ClampStep();
     u32 GetClockTimeMs() const;
+    // Update calls this function before it ends the program after kLongestRunMs. The function may run further frames.
+    static inline void (*s_BeforeEnd)() = nullptr;
 
     u32 NowMs = 0; // the time of the current frame
     u32 StepMs = 0, RealStepMs = 0;

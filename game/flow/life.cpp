@@ -15,6 +15,7 @@
 #include "game/menus/ctn_menus.h"
 #include "game/online/advertising/advertising.h"
 #include "game/session/network.h"
+#include "game/session/server_log.h"
 #include "game/session/start.h"
 #include "net/remote/ipc.h"
 #include "net/socket/address.h"
@@ -32,6 +33,12 @@ static void LetToolsIn(CGameRemoteControl& control)
 void CGameCtnApp::Start()
 {
     if (IsStarted()) return;
+    CMwTimer::s_BeforeEnd = [] {
+        const CMwNodRef<CGameCtnApp> app = NodAs<CGameCtnApp>(s_Newest);
+        if (!app) return;
+        if (app->Network) LogServerLine(*app->Network, {}, "The program ends after 49 days. It can be started again.");
+        app->Shutdown(); // saves everything
+    };
     m_IsQuitting = m_IsQuitComplete = HasScannedContent = false;
     LoadInterfaceResources();
     CGameApp::Start();

@@ -1,3 +1,4 @@
+#include "core/commands/clock.h"
 #include "game/application/profiles/profiles.h"
 #include "game/application/remote_control.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
@@ -13,6 +14,7 @@
 #include "net/socket/address.h"
 #include "platform/web.h"
 #include "tests/application.h"
+#include "tests/fixtures.h"
 #include "tests/master_server_stand_in.h"
 #include "tests/menus.h"
 #include "tests/tiny_picture.h"
@@ -176,6 +178,22 @@ TEST_F(Life, QuittingDoesNotWaitLongForTheMasterServer)
         ASSERT_EQ(game->PlayerProfiles.size(), 1u);
         EXPECT_EQ(game->PlayerProfiles[0]->AccountSettings->Description, change);
     }
+}
+
+TEST_F(Life, SavesEverythingBeforeItsClockEnds)
+{
+    const CMwNodRef<CLoggingGame> game = StartGame();
+    SetCurrentProfile(*game, CreatePlayerProfile(*game, u"Ann").Get());
+    game->Game.Profile->AccountSettings->Description = u"new";
+    const auto endClock = [&] {
+        Program.Core->SetFixedStep(false);
+        Program.Core->Timer.AdvanceBy(kLongestRunMs - Program.Core->Timer.NowMs);
+        Program.Frame();
+    };
+    EXPECT_EXIT(endClock(), testing::ExitedWithCode(2), "");
+    const std::string file = Program.Disk.Read("user/Config/ann.Profile.Kvz");
+    EXPECT_EQ(LoadFile<CGamePlayerProfile>({ file.begin(), file.end() })->AccountSettings->Description, u"new");
+    game->Shutdown();
 }
 
 TEST_F(Life, ReleasesUnusedPacksWhileTheMenusAreOpen)

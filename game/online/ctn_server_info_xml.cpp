@@ -123,6 +123,7 @@ bool CGameCtnNetServerInfo::ReadXml(const TiXmlElement& host)
     SetServerMode(isServer, fields.Flag("o"), fields.Flag("h"), false);
     if (!isServer) SetServerHostName(fields.Text("sl"));
     if (PlayerName.empty()) PlayerName = WidenLatin1(Login);
+    if (isServer && ServerName.empty()) SetServerName(PlayerName); // tools can start a server without naming it
     UpdateServerInfo();
     return IsKindValid();
 }

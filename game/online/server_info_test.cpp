@@ -223,6 +223,9 @@ TEST(ServerInfo, ReadsWhatTheMasterServerLists)
     EXPECT_EQ(server.LadderLevelHint, 0u);
     EXPECT_EQ(*server.GetServerHostName(), "#SRV#p");
     EXPECT_EQ(Member<CFastString>(server, "PlayerCountOverMax"), "255/20");
+    ASSERT_TRUE(xml.LoadFromMemory("<s><p>10.0.0.5</p><q>2350</q><lo>bob</lo><r>1</r><ti>Title</ti></s>"));
+    server.ReadXml(*xml.RootElement());
+    EXPECT_EQ(server.ServerName, u"bob") << "its host's name, because nobody has named it";
 }
 
 TEST(ServerInfo, ChangesRaiseTheUpdateLevelToSend)

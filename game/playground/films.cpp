@@ -1,5 +1,6 @@
 #include "game/playground/films.h"
 
+#include "core/commands/cmd_buffer_core.h"
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/application/media_context.h"
@@ -83,7 +84,9 @@ void CPlaygroundFilms::Update(u32 gameTimeMs)
     m_Ways.resize(m_Playground.GameTerminals.size(), { kNoMobil });
     const bool isPodium = !m_Films.empty() && m_Films.back().Kind == kPodium;
     for (size_t i = 0; i < m_Ways.size() && !isPodium; ++i) PlayInGameClips(*m_Playground.GameTerminals[i], m_Ways[i]);
+    const float speed = CMwCmdBufferCore::s_Instance->IsGamePaused() ? 0 : 1;
     for (const SFilm& film : m_Films) {
+        film.Player->SetPlaySpeedRaw(speed); // at speed 0, the sounds of the film pause, too
         film.Player->Update(step);
         film.Player->UpdateGhosts();
     }

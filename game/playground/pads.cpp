@@ -22,7 +22,12 @@ void ApplyPadSettings(const CGameCtnApp& app)
     const CGameCtnChallenge* const map = app.GetChallenge();
     const auto* const known = profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->FindVehicle(
         map ? map->GetEffectiveVehicle() : SGameCtnIdentifier());
-    const auto vehicle = known ? *known : CGamePlayerProfileChunk_VehiclesSettings::SVehicle();
+    const CGamePlayerProfileChunk_VehiclesSettings::SVehicle usual;
+    auto vehicle = known ? *known : usual;
+    // Wheels rest in the middle. They only get a dead zone that the player has chosen.
+    if (vehicle.AnalogDeadZone == usual.AnalogDeadZone &&
+        std::ranges::any_of(port->ConnectedDevices, [](const auto& device) { return device->IsWheel(); }))
+        vehicle.AnalogDeadZone = 0;
     port->SetAnalogResponse(vehicle.AnalogSensitivity, vehicle.AnalogDeadZone);
 }
 

@@ -236,8 +236,13 @@ TEST_F(Playground, GameControllersFollowThePlayersSettings)
     EXPECT_EQ(fall(), 0);
 
     EXPECT_FALSE(Running.IsPlayedByMouse());
+    constexpr s32 kMiddle = 32767, kBelowHalf = 16000, kNearMiddle = 2600;
+    EXPECT_EQ(CInputPortDx8::ShapeAxis(kMiddle - kNearMiddle), 0) << "many sticks rest there";
+    const SPad wheel(SDL_JOYSTICK_TYPE_WHEEL);
+    Frames(2);
+    Running.OnInputSettingsChanged();
+    EXPECT_GT(CInputPortDx8::ShapeAxis(kMiddle - kNearMiddle), 0) << "wheels rest in the middle";
     auto& vehicle = Profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(Map->GetEffectiveVehicle());
-    constexpr s32 kMiddle = 32767, kBelowHalf = 16000;
     for (const float deadZone : { 0.5f, 0.f }) {
         vehicle.AnalogDeadZone = deadZone;
         Running.OnInputSettingsChanged();

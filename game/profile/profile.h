@@ -110,7 +110,8 @@ class CGamePlayerProfile : public CMwNod {
 
     struct SHotSeat {
         std::array<CFastString, 8> Players;
-        u8 Mode = 0, Carried = 0;
+        // 0: each turn ends after `Time`, in ms, even within a run. 1: each player has `Rounds` whole runs.
+        u8 Mode = 1, Carried = 0;
         u32 Time = 15000, Rounds = 5;
         bool operator==(const SHotSeat&) const = default;
     };

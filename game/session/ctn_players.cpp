@@ -7,6 +7,7 @@
 #include "game/hud/ui_config_mgr.h"
 #include "game/online/ctn_master_server.h"
 #include "game/online/master_server_session.h"
+#include "game/players/avatar.h"
 #include "game/players/player_info.h"
 #include "game/players/player_tags.h"
 #include "game/profile/chunks/account_settings.h"
@@ -212,8 +213,19 @@ void CGameCtnNetwork::OnPlayerDisconnected(CGameNetPlayerInfo& player)
     if (NetMenus) NetMenus->OnServersChanged();
 }
 
+// Frees the pictures of a player who has left, because m_KeptPlayers keeps the record. If the player comes back, the
+// new record names the pictures again. Players at this machine keep theirs.
+static void ForgetPictures(CGamePlayerInfo& player)
+{
+    if (player.PlayerType != CGameNetPlayerInfo::EPlayerType::Net) return;
+    if (player.Avatar) player.Avatar->ResetImage();
+    player.SetTagsPack(nullptr);
+    player.LoadTags(nullptr, false); // there is no pack, so this only removes the loaded tags
+}
+
 void CGameCtnNetwork::OnPlayerLeft(CGameNetPlayerInfo& player)
 {
+    ForgetPictures(static_cast<CGamePlayerInfo&>(player));
     InputRelay->ForgetPlayer(player.GetPlayerId());
     if (player.HasPlayerPlace)
         FormerTeams[player.GetLogin()] = static_cast<const CGamePlayerInfo&>(player).PlaygroundTeamRequested;

@@ -258,10 +258,10 @@ bool CInputDeviceDx8Pad::UpdateAxisValue(u32 index, float value, u32 time, bool 
     constexpr u32 kUnusedMs = 15000;
     constexpr float kSmallMove = 0.2f, kStep = 1.0f / 1024, kRest = 0.00001f;
     SObject& axis = m_Objects[index];
-    const bool isSmall = std::abs(value) <= kSmallMove && std::abs(axis.LastValue) <= kSmallMove;
+    const bool comesToRest = std::abs(value) < kRest && std::abs(axis.LastValue) >= kRest;
+    const bool isSmall = std::abs(value) <= kSmallMove && std::abs(axis.LastValue) <= kSmallMove && !comesToRest;
     if (isSmall && freezeUnused && axis.LastTime != 0 && time >= axis.LastTime + kUnusedMs) return false;
     axis.LastTime = time;
-    const bool comesToRest = std::abs(value) < kRest && std::abs(axis.LastValue) >= kRest;
     if (std::abs(value - axis.LastValue) < kStep && !comesToRest) return false;
     axis.LastValue = value;
     return true;

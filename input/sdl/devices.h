@@ -60,6 +60,7 @@ class CInputDeviceDx8Pad : public CInputDevice {
     void Attach(SDL_Joystick* joystick, bool enableRumble);
     void EnableRumble(bool isEnabled);
     bool IsPluggedIn() const override { return m_Joystick && m_Sdl.JoystickGetAttached(m_Joystick); }
+    bool IsWheel() const override { return m_Sdl.JoystickGetType(m_Joystick) == SDL_JOYSTICK_TYPE_WHEEL; }
     SDL_JoystickID GetJoystickId() const { return m_Joystick ? m_Sdl.JoystickInstanceID(m_Joystick) : -1; }
 
     EInputDeviceKind GetKind() const override { return EInputDeviceKind::Pad; }
@@ -78,7 +79,8 @@ class CInputDeviceDx8Pad : public CInputDevice {
     u32 FindObjectOfEvent(const SDL_Event& event) const;
     u32 GetValueOfEvent(const SDL_Event& event, u32 object) const;
     // Takes the new value of an axis. Returns false if the change is too small to count, because axes report every
-    // tremor. With `freezeUnused`, an axis that has rested for 15 s only counts again when it moves beyond 0.2.
+    // tremor. With `freezeUnused`, an axis that was still for 15 s only counts again when it moves beyond 0.2, or comes
+    // to rest.
     bool UpdateAxisValue(u32 object, float value, u32 time, bool freezeUnused);
 
 private:

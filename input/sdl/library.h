@@ -16,7 +16,7 @@
     X(JoystickPath) X(JoystickNumAxes) X(JoystickNumButtons) X(JoystickNumHats) X(JoystickGetAxis) \
     X(JoystickGetAxisInitialState) X(JoystickGetButton) X(JoystickGetHat) X(JoystickHasRumble) X(JoystickRumble) \
     X(JoystickAttachVirtualEx) X(JoystickDetachVirtual) X(JoystickSetVirtualAxis) X(JoystickSetVirtualButton) \
-    X(JoystickUpdate) X(PushEvent) X(CreateWindow) X(DestroyWindow)
+    X(JoystickUpdate) X(JoystickGetType) X(PushEvent) X(CreateWindow) X(DestroyWindow)
 
 // The functions of SDL that are used here. They are loaded at run time, so that programs without input run without the
 // library and don't pay for it.

@@ -4,6 +4,7 @@
 #include "core/text/format.h"
 #include "input/device.h"
 #include "input/keys.h"
+#include "input/sdl/devices.h"
 #include "input/sdl/scan_codes.h"
 #include "input/sdl/window.h"
 #include "system/config/config.h"
@@ -423,6 +424,17 @@ TEST_F(SdlInput, ATriggerAtRestIsNotPulled)
     GetSdl()->JoystickUpdate();
     EXPECT_EQ(std::bit_cast<float>(pad.GetObjectState(kTrigger)), -1);
     GetSdl()->JoystickClose(joystick);
+}
+
+// A wheel is held still through a long bend, and then let go.
+TEST_F(SdlInput, AnAxisComesToRestAlsoAfterALongTime)
+{
+    AddPad();
+    Start();
+    auto& wheel = static_cast<CInputDeviceDx8Pad&>(*Port->FindDeviceByKind(EInputDeviceKind::Pad, 0).Device);
+    EXPECT_TRUE(wheel.UpdateAxisValue(0, 0.18f, 1000, true));
+    EXPECT_FALSE(wheel.UpdateAxisValue(0, 0.1f, 17000, true)) << "unused axes may tremble";
+    EXPECT_TRUE(wheel.UpdateAxisValue(0, 0, 17010, true));
 }
 
 TEST_F(SdlInput, HighFrequencyRumbleUsesTheLightMotor)

@@ -185,6 +185,7 @@ TEST_F(OnlineScores, AreAskedForWhenTheyAreOld)
     Server.Answers["GetGeneralScores"] = Serve("general", file);
     EXPECT_EQ(UpdateSolo(), FNames{ "GetGeneralScores" });
     EXPECT_EQ(Scores.CampaignsScoresManager->General->List.Get(u"World").PlayersCount, 7u);
+    EXPECT_TRUE(std::filesystem::is_empty(Files.Disk.Host / "user/Cache/Online")) << "each day brings another file";
     std::erase_if(zones, [](const SGameZoneScores& zone) { return zone.Key != u"World"; });
     Account.SetLeague(Client->LeaguesManager->FindRootLeague());
     letPass(86000);

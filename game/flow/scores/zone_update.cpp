@@ -1,6 +1,7 @@
 #include "game/flow/scores/zone_update.h"
 
 #include "game/current_game.h"
+#include "system/fid.h"
 
 SGameScoreRequest GetSoloRequest()
 {

@@ -291,7 +291,7 @@ TEST_F(LocalPedals, AllKeysBelongToThePlayerWithTheKeyboard)
 
 TEST_F(LocalPlayers, TakeTurns)
 {
-    PlayHotSeat(1);
+    PlayHotSeat(Ann->HotSeat.Mode); // in the mode of a new profile, everybody can finish
     for (const char* const name : { "Ann", "Bob", "Ann", "Bob" }) {
         BeginTurn(name);
         EXPECT_EQ(ToUtf8(Game->Game.LocalPlayer->Name), name);

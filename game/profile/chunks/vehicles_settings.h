@@ -17,7 +17,7 @@ class CGamePlayerProfileChunk_VehiclesSettings : public CGamePlayerProfileChunk 
     struct SVehicle {
         SGameCtnIdentifier Model;
         SSkin Skin = {};
-        float AnalogSensitivity = 1, AnalogDeadZone = 0;
+        float AnalogSensitivity = 1, AnalogDeadZone = 0.1f; // most sticks rest a little beside the middle
         void Archive(CClassicArchive& archive);
     };
 

@@ -318,6 +318,10 @@ TEST_F(ModeScript, ThatFailsRestartsOnceASecond)
               std::vector<CFastString>(3, "Runtime error: [1, 38] Division by zero\nRestarting the match...."));
     EXPECT_EQ(Mode->RestartCount, 3u);
     EXPECT_EQ(Mode->Request, CGamePlaygroundScript::ERequest::None);
+    Host->LocalPlayer->IsServer = true;
+    Host->LocalPlayer->HasPlayerPlace = false; // now nobody is there, and the errors would only fill the logs
+    for (u32 now = 13000; now < 23000; now += 10) Run(now);
+    EXPECT_EQ(Mode->RestartCount, 3u);
     Mode->SetScriptFromFile(nullptr);
     Host->UIConfigMgr->Session = nullptr;
 }

@@ -162,6 +162,7 @@ bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* 
     EndScript();
     engine->DestroyScript(std::exchange(m_Compiled, compiled));
     m_Context = nullptr;
+    m_ErrorTime.reset();
     ApplyServerSettings();
     XmlRpc->ForgetVariables();
     m_ScoresOfAll.clear();
@@ -255,19 +256,19 @@ static CScriptTraitStorage* FindVariables(const CGameCtnApp* app, const CGamePla
 
 bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
 {
-    constexpr u32 kRestartPause = 1000;
+    constexpr u32 kRestartPause = 1000, kPauseOnEmptyServer = 60'000; // in ms
     CScriptEngine* const engine = CScriptEngine::Get();
     if (!engine) return false;
     if (!m_Compiled) {
         if (HasCompileError && !CurrentGame().IsDedicatedServer && GetServices()) GetServices()->EditModeScript();
         return false;
     }
-    if (m_ErrorTime && nowMs - *m_ErrorTime < kRestartPause) return true;
+    UpdateLists();
+    if (m_ErrorTime && nowMs - *m_ErrorTime < (Users.empty() ? kPauseOnEmptyServer : kRestartPause)) return true;
     m_ErrorTime.reset();
 
     Now = nowMs;
     Period = periodMs;
-    UpdateLists();
     UpdateScores();
     BeforeRun(nowMs, periodMs);
     if (!m_IsRunning) StartScript();

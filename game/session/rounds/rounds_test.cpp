@@ -6,6 +6,7 @@
 #include "game/map/blocks/block_skin.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/challenge_info.h"
+#include "game/players/avatar.h"
 #include "game/players/player_services.h"
 #include "game/players/player_tags.h"
 #include "game/profile/profile.h"
@@ -555,7 +556,7 @@ TEST(NetContent, HostIgnoresDecorationChecksumsFromGuests)
 }
 
 // A player's tags are shown as soon as the host has the file with them. If the host also has the key that checks their
-// signature, tags with a wrong signature are not shown.
+// signature, tags with a wrong signature are not shown. When the player leaves, the host keeps only the record.
 TEST(NetContent, PlayerTagsAppearWhenTheirFileArrives)
 {
     const std::string tags = "<tags><login>ada</login><tag><name>first</name><type>7</type><deliverer>Bob</deliverer>"
@@ -574,7 +575,8 @@ TEST(NetContent, PlayerTagsAppearWhenTheirFileArrives)
                 host.Machine->MasterServer->AddKey(std::move(key), 0xFFFFFFFF, 7);
                 ada->TagsSignatureIndex = 7;
             }
-            host.Machine->PlayerInfos.push_back(ada.Get());
+            ada->PlayerType = CGameNetPlayerInfo::EPlayerType::Net;
+            AddNetPlayer(*host.Machine, ada.Get(), 7);
             ada->SetTagsPack(host.Packs->GetOrCreatePackDesc(ComputeSha256(file), u"tags\\ada.tags.zip"));
         });
         host.Frame();
@@ -583,7 +585,11 @@ TEST(NetContent, PlayerTagsAppearWhenTheirFileArrives)
         host.Do([&] { ada->GetTagsPack()->SetFid(host.Files->GetFidByPath(u":user:\\ada.tags.zip")); });
         host.Frame();
         EXPECT_EQ(ada->GetTags().size(), isForged ? 0u : 1u);
-        host.Do([&] { host.Machine->PlayerInfos.resize(1); });
+        host.Do([&] {
+            ada->Avatar = CGameAvatar::CreateFromPack(ada->GetTagsPack());
+            RemovePlayer(*host.Machine, *ada);
+        });
+        EXPECT_TRUE(ada->GetTags().empty() && !ada->Avatar->GetPack());
     }
 }
 

@@ -61,8 +61,6 @@ SModeSettings ReadModeSettings(const std::vector<u8>& value)
     return settings;
 }
 
-// The settings of a mode are kept under this name, followed by the title and the name of the mode.
-constexpr const char* kModeSettings = "SetModeScriptSettings";
 CFastString NameModeSettings(const CFastStringInt& mode)
 {
     return mode.empty() ? kModeSettings : kModeSettings + CFastString(" ") + UrlEncode(mode);

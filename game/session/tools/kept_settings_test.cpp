@@ -267,6 +267,24 @@ TEST_F(KeptSettings, TwoServersInOneFolderKeepEachOthersSettings)
     EXPECT_EQ((*Host)->GetCtnServerInfo().Comment, u"Small");
 }
 
+// A player's own game and a dedicated server use the same folder.
+TEST_F(KeptSettings, OfThePlayersOwnGameAndOfADedicatedServerAreApart)
+{
+    const auto start = [&](bool isDedicated) {
+        Restart(isDedicated);
+        Host->Do([&] { RestoreModeSettings(**Host, u"A"); });
+        const CGameCtnNetServerInfo& server = (*Host)->GetCtnServerInfo();
+        return std::pair(server.HideServer, server.ScriptSettings.empty() ? 0 : server.ScriptSettings[0]->GetInteger());
+    };
+    start(true);
+    Call("SetHideServer", { Int(1) });
+    SetModeSettings(5);
+    EXPECT_EQ(start(false), std::pair(0u, 5)) << "an older version may have saved them for the player's game";
+    SetModeSettings(30);
+    EXPECT_EQ(start(true), std::pair(1u, 5));
+    EXPECT_EQ(start(false), std::pair(0u, 30));
+}
+
 TEST_F(KeptSettings, ExcludeOptionsSetByVotes)
 {
     Restart();

@@ -9,7 +9,9 @@
 #include "game/replays/replay_record.h"
 #include "game/session/ctn_network.h"
 #include "game/session/rounds/screen_interfaces.h"
+#include "game/session/server_log.h"
 #include "game/user_folders.h"
+#include "platform/machine.h"
 #include "plug/font/text_state.h"
 #include "system/archive_nod.h"
 #include "system/config/config.h"
@@ -22,6 +24,13 @@ namespace {
 
 constexpr const char *kNothingToSave = "No replay to save", *kNotSupported = "Not Supported.";
 
+bool IsWantedInProfile()
+{
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    const auto* const settings = profile ? &profile->GetGameSettings() : nullptr;
+    return settings && settings->AutoSaveReplayOnMulti;
+}
+
 // Returns whether each round is saved as a replay, which the configuration can forbid. Players on a server go by the
 // setting in their profile. A server saves the rounds if either its own setting or that of the profile says so.
 bool ShouldAutoSaveReplays(const CGameCtnNetwork& session)
@@ -30,10 +39,7 @@ bool ShouldAutoSaveReplays(const CGameCtnNetwork& session)
     if (config && config->DisableReplayRecording) return false;
     if (!session.IsServer && session.IsHosting && !session.IsInNetworkGame) return false;
     const bool isPlayer = !session.IsServer && session.IsInNetworkGame;
-    if (!isPlayer && session.GetCtnServerInfo().AutoSaveReplays) return true;
-    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
-    const auto* const settings = profile ? &profile->GetGameSettings() : nullptr;
-    return settings && settings->AutoSaveReplayOnMulti;
+    return (!isPlayer && session.GetCtnServerInfo().AutoSaveReplays) || IsWantedInProfile();
 }
 
 xmlrpc_value* IsAutoSaveReplaysEnabled(CGameCtnNetwork& session, const SToolCall& call)
@@ -84,7 +90,14 @@ CFastString GetValidationReplay(CGameCtnNetwork&, const CFastString& /*login*/) 
 
 void AutoSaveReplay(CGameCtnNetwork& session)
 {
-    if (ShouldAutoSaveReplays(session)) SaveCurrentReplay(session, {});
+    if (!ShouldAutoSaveReplays(session)) return;
+    // A server saves replays for months, even if no player wants them, and nobody deletes them. So they leave room on
+    // the disk for the settings and for what modes keep.
+    constexpr u64 kLeastFree = 200 << 20;
+    CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kReplaysFolder);
+    if (!IsWantedInProfile() && folder && folder->CreateOnDisk() && GetFreeBytes(folder->GetFullDirName()) < kLeastFree)
+        return LogServerLine(session, {}, "The replay is not saved, because the disk has less than 200 MB left.");
+    SaveCurrentReplay(session, {});
 }
 
 std::span<const SToolMethod> GetReplayMethods()

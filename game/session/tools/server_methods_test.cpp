@@ -11,6 +11,7 @@
 #include "game/session/rounds/pack_mask.h"
 #include "game/session/rounds/screen_interfaces.h"
 #include "game/session/server_lists.h"
+#include "game/session/server_log.h"
 #include "game/session/tools/ladder_match.h"
 #include "game/session/tools/server_methods.h"
 #include "game/session/tools/server_settings.h"
@@ -322,6 +323,24 @@ struct CPlayground final : SGameNetPlayground {
 };
 
 } // namespace
+
+// Nobody asks for the replay of each round, and nobody deletes them. So they do not fill the disk.
+TEST_F(ServerTools, RoundsAreNotSavedOnAFullDisk)
+{
+    CPlayground playground;
+    playground.Replay->SetChallenge(CMwNodRef<CGameCtnChallenge>(new CGameCtnChallenge).Get());
+    playground.Replay->CreatePlayerGhost(nullptr, {}).Result.RaceTime = 1000;
+    (*Host)->NetPlayground = &playground;
+    Host->Do([&] { OpenServerLog(**Host); });
+    const std::filesystem::path user = Files.Disk.Host / "user";
+    std::filesystem::remove_all(user / "Replays");
+    std::filesystem::create_directory_symlink("/proc", user / "Replays"); // there is never any room
+    Host->Do([&] { (*Host)->OnRoundEnded(); });
+    (*Host)->NetPlayground = nullptr;
+    const std::string log =
+        Files.Disk.Read("user/Logs/" + std::filesystem::directory_iterator(user / "Logs")->path().filename().string());
+    EXPECT_TRUE(Has(log, "The replay is not saved, because the disk has less than 200 MB left.")) << log;
+}
 
 TEST_F(ServerTools, ReplaysStayBelowTheirFolder)
 {

@@ -11,12 +11,14 @@
 
 namespace {
 
+// Some settings of the player's own game are kept apart from those of a dedicated server that uses the same folder. The
+// names of their lines end with this mark.
 constexpr std::string_view kOfPlayer = " player";
 CFastString NameLine(const CFastString& method)
 {
-    const bool isTyped =
-        !CurrentGame().IsDedicatedServer && std::ranges::find(kMenuSettings, method) != std::end(kMenuSettings);
-    return isTyped ? method + CFastString(kOfPlayer) : method;
+    const bool isApart = method == "SetHideServer" || method.starts_with(kModeSettings) ||
+                         std::ranges::find(kMenuSettings, method) != std::end(kMenuSettings);
+    return isApart && !CurrentGame().IsDedicatedServer ? method + CFastString(kOfPlayer) : method;
 }
 
 struct SStoredSettings {
@@ -68,7 +70,9 @@ std::map<CFastString, std::optional<std::vector<u8>>> ReadSettingsFile()
     std::map<CFastString, std::optional<std::vector<u8>>> settings;
     for (const auto& [name, line] : ReadLines().Lines) {
         const CFastString method = name.substr(0, name.size() - (name.ends_with(kOfPlayer) ? kOfPlayer.size() : 0));
-        if (NameLine(method) == name) settings[method] = Decipher(line);
+        // Until the player's game has settings of its own for a mode, it uses those without the mark.
+        const bool isForBoth = name == method && method.starts_with(kModeSettings);
+        if (isForBoth || NameLine(method) == name) settings[method] = Decipher(line);
     }
     return settings;
 }

@@ -11,10 +11,12 @@ inline constexpr const char* kPasswordSettings[] = { "SetServerPassword", "SetSe
 inline constexpr std::span kJoinPasswordSettings(kPasswordSettings, 2);
 
 // Settings that a player can type in the menus, and that the profile keeps. If the player's tools set one of them,
-// their value is used until the player types another one. The settings file marks the values from these tools, because
-// a dedicated server that uses the same folder must ignore them.
+// their value is used until the player types another one.
 inline constexpr const char* kMenuSettings[] = { "SetServerName",    "SetServerComment", "SetMaxPlayers",
                                                  "SetMaxSpectators", "AllowMapDownload", "SetLadderMode" };
+
+// The settings of a mode are kept under this name, followed by the title and the name of the mode.
+inline constexpr const char* kModeSettings = "SetModeScriptSettings";
 
 // The file has a line for each setting. The values are enciphered, because others may read the file, but not the
 // passwords.

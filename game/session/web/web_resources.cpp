@@ -77,7 +77,7 @@ void CGameWebResources::ForgetAccount()
 // again anyway.
 void CGameWebResources::ForgetUnused()
 {
-    std::erase_if(m_MediaByUrl, [](const auto& each) { return each.second->GetRefCount() == 1; });
+    std::erase_if(m_MediaByUrl, [](const auto& each) { return each.second.Data->GetRefCount() == 1; });
     constexpr u32 kOnlyHere = 2;
     const u32 now = MwGetTime(EMwClock::Computer);
     for (const auto& [url, resource] : m_ByUrl)
@@ -91,10 +91,26 @@ void CGameWebResources::ForgetUnused()
 CSystemData* CGameWebResources::FindSystemData(const CFastString& url)
 {
     const auto found = m_MediaByUrl.find(url);
-    return found == m_MediaByUrl.end() ? nullptr : found->second.Get();
+    if (found == m_MediaByUrl.end()) return nullptr;
+    found->second.IsUnused = false;
+    return found->second.Data.Get();
 }
 
-void CGameWebResources::AddSystemData(CSystemData& data) { m_MediaByUrl[data.Url] = &data; }
+// Also forgets what pages no longer use, because the pages of a server can name new pictures all evening. What has only
+// just become unused stays, because the next page often shows the same pictures.
+void CGameWebResources::AddSystemData(CSystemData& data)
+{
+    const u32 now = MwGetTime(EMwClock::Computer);
+    if (now - m_LastMediaCheck >= 1000) {
+        m_LastMediaCheck = now;
+        for (auto each = m_MediaByUrl.begin(); each != m_MediaByUrl.end();) {
+            SMedia& media = each->second;
+            const bool wasUnused = std::exchange(media.IsUnused, media.Data->GetRefCount() == 1);
+            each = wasUnused && media.IsUnused ? m_MediaByUrl.erase(each) : std::next(each);
+        }
+    }
+    m_MediaByUrl[data.Url] = { &data };
+}
 
 void CGameWebResources::PausePageDownloads() { Downloads->PauseByTag(1000, 2000); }
 

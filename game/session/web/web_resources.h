@@ -60,7 +60,13 @@ private:
     // Documents by the FoldUrl of their names and addresses. A document may still be listed under an address that it
     // had before. `m_PublicByUrl` has those of GetPublicResource.
     std::unordered_map<CFastString, CMwNodRef<CGameDrovaNetResource>> m_ByKey, m_ByUrl, m_PublicByUrl;
-    std::unordered_map<CFastString, CMwNodRef<CSystemData>> m_MediaByUrl; // pictures, sounds and films
+    struct SMedia {
+        CMwNodRef<CSystemData> Data;
+        // no page had it when AddSystemData last looked, and none has asked for it since
+        bool IsUnused = false;
+    };
+    std::unordered_map<CFastString, SMedia> m_MediaByUrl; // pictures, sounds and films
+    u32 m_LastMediaCheck = 0;                             // when AddSystemData last looked for unused ones, in ms
     // the index in `PageTimes` of the site that the player reads, or kNoPageTime
     size_t m_TimedPage = kNoPageTime;
     std::optional<u32> m_PageStart; // when the player began to read the site `m_TimedPage`; in ms

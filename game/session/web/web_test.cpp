@@ -137,6 +137,19 @@ TEST_F(WebPages, FollowTenRedirections)
     EXPECT_EQ(Asked, "");
 }
 
+// The pages of a server can name new pictures all evening.
+TEST_F(WebPages, PicturesOfFormerPagesAreForgotten)
+{
+    std::vector<CMwNodLink<CSystemData>> pictures;
+    for (const char* const name : { "/a.tga", "/b.tga", "/c.tga" }) {
+        const CMwNodRef<CGameDrovalinkPage> page = new CGameDrovalinkPage({ .Host = App->PageHost.get() });
+        pictures.emplace_back(page->GetMedia(GetUrl(name), SGameDrovalinkHost::EMedia::Image));
+        Core->Timer.AdvanceBy(1000);
+    }
+    EXPECT_FALSE(pictures[0]);
+    EXPECT_TRUE(pictures[1]) << "the next page may show it again";
+}
+
 // A page that came from another host must not have the rights of the site that led there.
 TEST_F(WebPages, AreMarkedWhenRedirectedToAnotherHost)
 {
