@@ -4,6 +4,7 @@
 #include "core/text/format.h"
 #include "core/text/i18n.h"
 #include "game/asset_editors/animation/spots/edited_item.h"
+#include "game/map/object_files.h"
 #include "game/user_folders.h"
 #include "importer/material_libraries.h"
 #include "importer/model_lods.h"
@@ -27,7 +28,6 @@
 #include "plug/shading/material.h"
 #include "system/engine.h"
 #include "system/file_operations.h"
-#include "system/packed_date_time.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -73,7 +73,7 @@ private:
     void SetModels(CGameCtnObjectInfo& item, const CMwNodRef<CPlugSolid2Model>& solid,
                    const CMwNodRef<CPlugSurface>& surface, const CMwNodRef<CPlugAnimFile>& animation);
     CMwNodRef<CSystemFid> FindIcon();
-    void Save(CMwNod& nod, std::u16string_view name);
+    void Save(CMwNod& nod, std::u16string_view name, CPlugSolid2Model& mesh);
 
     const CFastStringInt m_Path; // "Kyrel\Sub\Rock.fbx"
     const CFastStringInt m_Stem; // "Kyrel\Sub\Rock"
@@ -83,7 +83,9 @@ private:
     CSystemFids* m_Sources = nullptr;
     CSystemFids* m_Blocks = nullptr;
     std::vector<SLibraryMaterial> m_Materials;
-    bool m_HadNoPivots = false; // true if the item that is replaced was loaded, and had no pivots
+    // What is known of the item that is replaced.
+    std::optional<bool> m_HadPivots; // empty if the item was not loaded
+    u64 m_FormerImportTime = 0;
 };
 
 void CObjectImport::FindFolders()
@@ -117,7 +119,7 @@ CMwNodRef<CPlugAnimFile> CObjectImport::LoadAnimation()
 }
 
 // Finds the animations that the game's editor has saved in the item itself. They stay when the item is made anew,
-// unless a newer file has others.
+// unless a newer file has others. Also notes what else the import has to know of the former item.
 CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
 {
     CSystemFid* const file = m_Blocks->GetFidByPath(m_Stem + u".ObjectInfo.kvz");
@@ -132,7 +134,9 @@ CMwNodRef<CPlugMapObjectPhyModel> CObjectImport::FindAnimationsOfTheGame()
             if (CSystemFid* const gone = CSystemEngine::s_Instance->CreateFidByPath(path)) gone->AttachNod(*mesh);
     }
     const auto item = LoadNodRefFromFid<CGameCtnObjectInfo>(*file);
-    m_HadNoPivots = item && item->PivotPositions.empty();
+    if (!item) return {};
+    m_HadPivots = !item->PivotPositions.empty();
+    if (const auto* const former = NodAs<CPlugSolid2Model>(GetItemMesh(*item))) m_FormerImportTime = former->ImportTime;
     CPlugMapObjectPhyModel* const model = GetAnimatableModel(item.Get());
     if (!model || !model->AnimFile || model->AnimFile->Fid) return {};
     if (const CSystemFid* const others = m_Sources->GetFidByPath(m_Stem + u".Anim.kvz")) {
@@ -160,9 +164,6 @@ CMwNodRef<CPlugSolid2Model> CObjectImport::MakeSolid(const CPlugModel& model)
         solid->CustomBox.AddBox(geom.Visual->GetVertexRangeBBox(intact.FirstVertex, intact.VertexCount));
     }
     solid->Flags.HasCustomBox = true;
-    SPackedDateTime now;
-    SetPackedTimeUtcNow(now);
-    PackedTimeToFileTime(now, &solid->ImportTime);
     return solid;
 }
 
@@ -352,9 +353,18 @@ CMwNodRef<CSystemFid> CObjectImport::FindIcon()
     return icon;
 }
 
-void CObjectImport::Save(CMwNod& nod, std::u16string_view name)
+// Saves the mesh, or an item with the mesh. If only the time of the import would change, the former time stays: all
+// players would have to download a changed file again, and the stored light of maps with the item would be outdated.
+void CObjectImport::Save(CMwNod& nod, std::u16string_view name, CPlugSolid2Model& mesh)
 {
     const CMwNodRef<CSystemFid> file = m_Blocks->GetOrCreateFidByPath(name);
+    const std::unique_ptr<CClassicBuffer> former = file->OpenForReading();
+    CClassicBufferMemory bytes;
+    mesh.ImportTime = m_FormerImportTime;
+    if (!former ||
+        !CSystemArchiveNod::SaveNodToBuffer(bytes, nod, kSaveCompressed | kSaveWithoutEditorData, file->Folder) ||
+        former->ReadRest() != bytes.Bytes)
+        mesh.ImportTime = CurrentFileTime();
     Check(m_Run.Save(nod, *file));
 }
 
@@ -398,7 +408,7 @@ CFastStringInt CObjectImport::Run()
     const CMwNodRef<CPlugSolid2Model> solid = MakeSolid(*model);
     ConvertTextures(*solid);
     NoteFlaw(guess); // after all other flaws, because the end of the run tells only the first
-    if (animation) Save(*solid, m_Stem + u".Solid2Model.kvz");
+    if (animation) Save(*solid, m_Stem + u".Solid2Model.kvz", *solid);
 
     const CMwNodRef<CGameCtnObjectInfo> item(new CGameCtnObjectInfo);
     item->ObjectInfoType = EObjectInfoType::Ornament;
@@ -413,11 +423,12 @@ CFastStringInt CObjectImport::Run()
     CFastStringInt error = m_MissingCollection;
     if (const CSystemFid* file = m_Sources->GetFidByPath(parameters + u".xml"))
         if (!LoadObjectXml(*file, *item, &error)) throw SResult{ error };
-    if (m_HadNoPivots && !item->PivotPositions.empty())
-        Warn("the item has pivots now, and had none before: on maps that use it already, it may stand in another "
-             "place.");
+    const bool hasPivots = !item->PivotPositions.empty();
+    if (m_HadPivots.value_or(hasPivots) != hasPivots)
+        Warn(CFastString("the item has ") + (hasPivots ? "pivots now, and had none" : "no pivots now, and had some") +
+             " before: on maps that use it already, it may stand in another place.");
     item->IconFid = FindIcon().Get();
-    Save(*item, m_Stem + u".ObjectInfo.kvz");
+    Save(*item, m_Stem + u".ObjectInfo.kvz", *solid);
     return u"Blocks\\" + m_Stem + u".ObjectInfo.kvz";
 }
 

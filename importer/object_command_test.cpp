@@ -191,7 +191,7 @@ TEST(ObjectCommand, ReplacesOldTexturesEvenIfReadOnly)
 }
 
 // A map knows an item by the path of its file, and stores on which of the item's pivots it stands.
-TEST(ObjectCommand, KeepsTheCaseOfItemPathsAndWarnsOfNewPivots)
+TEST(ObjectCommand, KeepsTheCaseOfItemPathsAndWarnsOfNewAndLostPivots)
 {
     SArtist artist;
     ASSERT_EQ(artist.Run({ "Object", "Kyrel/sUB/rOCK.fbx" }), 0);
@@ -202,6 +202,25 @@ TEST(ObjectCommand, KeepsTheCaseOfItemPathsAndWarnsOfNewPivots)
     for (const bool isNew : { true, false }) {
         ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
         EXPECT_EQ(artist.Errors.find(kNote) != std::string::npos, isNew) << artist.Errors;
+    }
+    remove(artist.Folder.Host / "home/DrovaSphere/WorkBlocks/Kyrel/Sub/Rock.xml");
+    ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+    EXPECT_NE(artist.Errors.find("has no pivots now, and had some before"), std::string::npos) << artist.Errors;
+}
+
+// Players would have to download a changed file again. The stored light of maps is outdated if the mesh has a new time.
+TEST(ObjectCommand, OnlyAChangedItemGetsANewFileAndTime)
+{
+    SArtist artist;
+    u64 formerTime = 0;
+    for (const double halfSize : { 1, 2 }) {
+        artist.Write("Kyrel/Sub/Rock.fbx", SArtist::MakeRock({ "_TDSN_Rock" }, 2, halfSize));
+        ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+        const std::string file = artist.Read("Kyrel/Sub/Rock.ObjectInfo.kvz");
+        ASSERT_EQ(artist.Run({ "Object", "Kyrel/Sub/Rock.fbx" }), 0);
+        EXPECT_EQ(artist.Read("Kyrel/Sub/Rock.ObjectInfo.kvz"), file);
+        const u64 time = static_cast<CPlugSolid2Model&>(*artist.LoadItem()->VisModelStatic).ImportTime;
+        EXPECT_GT(time, std::exchange(formerTime, time));
     }
 }
 

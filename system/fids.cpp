@@ -273,7 +273,8 @@ CFastStringInt CSystemFids::MakeNumberedFileName(std::string_view prefix, std::s
     u64 oldestTime = ~0ull;
     for (int number = 1; number < 100; ++number) {
         const CFastString digits = Format("%02d", number);
-        CFastStringInt name = Widen(CFastString(prefix) + digits + CFastString(suffix) + '.' + CFastString(extension));
+        CFastStringInt name =
+            FromUtf8(CFastString(prefix) + digits + CFastString(suffix) + '.' + CFastString(extension));
         u64 time = 0;
         if (!GetFileLastWriteTime(GetFullDirName() + name, &time)) return name;
         if (time >= oldestTime) continue;

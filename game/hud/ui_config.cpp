@@ -270,7 +270,9 @@ EMwParamResult CGamePlaygroundUIConfig::GetLayerDrovalinkAction(CFastString& act
     const SPlayerPageAnswer* const answer = GetAnswers()->FindPageAnswer(layer->GetId().GetText());
     if (!answer || answer->AckSerial != layer->GetPageCounter()) return kParamDone;
     CFastStringInt text = FromUtf8(answer->Answer);
-    MakeSafeForPages(text); // because the player can send any text, and the script may put it into a page
+    // The player can send any text, and the script may put it into a page. An action that the script has written into
+    // the layer's page itself comes back unchanged, so that the script recognizes it.
+    if (!layer->HasAction(answer->Answer)) MakeSafeForPages(text);
     action = ToUtf8(text);
     return kParamDone;
 }

@@ -42,9 +42,28 @@ void CGamePlaygroundUILayer::SetPage(CFastString utf8)
     if (utf8 == m_Page) return;
     m_Page = std::move(utf8);
     m_PageWithLibraries.clear();
+    m_Actions.reset();
     // The counter leaves out 0, because this number in an answer means that the player has not answered.
     if (++m_PageCounter == 0) m_PageCounter = 1;
     m_LastChange = ++g_UIChangeCount;
+}
+
+static void AddActions(const TiXmlNode& parent, std::set<CFastString>& actions)
+{
+    for (auto* element = parent.FirstChildElement(); element; element = element->NextSiblingElement()) {
+        if (const char* const action = element->Attribute("action")) actions.insert(action);
+        AddActions(*element, actions);
+    }
+}
+
+bool CGamePlaygroundUILayer::HasAction(const CFastString& action)
+{
+    if (!m_Actions) {
+        m_Actions.emplace();
+        CXmlTree page;
+        if (DrovalinkWrapPageText(m_Page, &page)) AddActions(page, *m_Actions);
+    }
+    return m_Actions->contains(action);
 }
 
 void CGamePlaygroundUILayer::NetArchive(SNetFormCursor& fields)

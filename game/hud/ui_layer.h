@@ -5,6 +5,9 @@
 #include "core/nod.h"
 #include "core/text/text.h"
 
+#include <optional>
+#include <set>
+
 class CGameDrovalinkPage;
 class SNetFormCursor;
 enum EMwParamResult : int;
@@ -39,6 +42,7 @@ class CGamePlaygroundUILayer : public CMwNod {
     // a former text does not count.
     u8 GetPageCounter() const { return m_PageCounter; }
     u64 GetLastChange() const { return m_LastChange; }
+    bool HasAction(const CFastString& action); // whether an element of the page has this action
 
     CMwNodRef<CGameDrovalinkPage> LocalPage; // the page as this machine shows it
 
@@ -53,6 +57,7 @@ private:
     // `m_Page` and `m_PageWithLibraries` are in UTF-8. Other players get `m_PageWithLibraries`, which is `m_Page` with
     // its libraries, and is empty until the page is sent.
     CFastString m_Page, m_PageWithLibraries;
+    std::optional<std::set<CFastString>> m_Actions; // the actions of the page, once HasAction has read them
     u8 m_PageCounter = 0;
     u64 m_LastChange = ++g_UIChangeCount;
 };

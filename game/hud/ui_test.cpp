@@ -339,6 +339,8 @@ TEST_F(PlayersUI, IgnoresAnswersToFormerPages)
     EXPECT_EQ(action(), "");
     answer->AckSerial = layer->GetPageCounter();
     EXPECT_EQ(action(), "yes");
+    answer->Answer = "<quad/>"; // a text that the player has made up
+    EXPECT_EQ(action(), "‹quad/›");
     EXPECT_EQ(Call(Hers, "ClearLayerDrovalinkAction", layer), "");
     for (u32 i = 0; i < 300; ++i) {
         layer->SetPage(std::to_string(i));

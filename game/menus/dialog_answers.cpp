@@ -31,10 +31,11 @@ static void FocusNo(const CGameDialogs& dialogs)
     FocusControlOrCardContent(FindControlByName(dialogs.FindDialogFrame("FrameAskYesNo"), "ButtonNo"));
 }
 
-void DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question)
+CGameDialogs::CAnswer DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question)
 {
-    dialogs.DoAskYesNo(question);
+    const CGameDialogs::CAnswer answer = dialogs.DoAskYesNo(question);
     FocusNo(dialogs);
+    return answer;
 }
 
 CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question)

@@ -36,7 +36,7 @@ CMwRoutineOf<bool> AskYesNo(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQues
 // first, so that a player who is typing just then agrees to nothing. On a dedicated server the answer is "No", because
 // nobody sits there.
 CMwRoutineOf<bool> AskConsent(CMwNodRef<CGameDialogs> dialogs, CGameDialogs::SQuestion question);
-// Asks the same question as AskConsent, but returns at once. The answer runs `question.OnYes` or `question.OnNo`. Not
-// for dedicated servers, where the answer would be "Yes".
-void DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question);
+// Asks the same question as AskConsent, but returns at once. The answer runs `question.OnYes` or `question.OnNo`, and
+// WaitForAnswer can wait for it. Not for dedicated servers, where the answer would be "Yes".
+CGameDialogs::CAnswer DoAskConsent(CGameDialogs& dialogs, const CGameDialogs::SQuestion& question);
 CMwRoutine ShowMessage(CMwNodRef<CGameDialogs> dialogs, CFastStringInt message, CFastStringInt button = u"OK");

@@ -261,8 +261,8 @@ TEST_F(PackManager, ReadsOldNotesOfUsedFilesAndKeepsNewerOnes)
 }
 
 // A player visits a host, and saves the host's map. The saved map keeps the host's picture Lamp.tga, although the
-// player has another file of that name. This must hold even if the program is killed afterwards, and if the cache is
-// full.
+// player has another file of that name. This must hold even if the program is killed afterwards, if the cache is
+// full, and if the map was renamed or restored from a backup.
 TEST_F(PackManager, KeepsTheContentsThatAMapWasSavedWith)
 {
     constexpr const char16_t* kLamp = u"Skins\\Lamp.tga";
@@ -288,13 +288,15 @@ TEST_F(PackManager, KeepsTheContentsThatAMapWasSavedWith)
     EXPECT_FALSE(trim());
     EXPECT_TRUE(find(u":user:\\Maps\\Cup.Map.Kvz", true));
     std::filesystem::rename(Files.Disk.Host / "user/Maps/Cup.Map.Kvz", Files.Disk.Host / "user/Maps/Moved.Map.Kvz");
-    EXPECT_TRUE(find(u":user:\\Maps\\Moved.Map.Kvz", true));
+    AgeFile("user/Maps/Moved.Map.Kvz", std::chrono::hours(-1));
     EXPECT_FALSE(trim());
+    EXPECT_TRUE(find(u":user:\\Maps\\Moved.Map.Kvz", true));
     Files.Disk.Write("user/Skins/Lamp.tga", "his new one");
     EXPECT_FALSE(find(u":user:\\Maps\\Moved.Map.Kvz", true)) << "authors see what they work at on their map";
     EXPECT_TRUE(find(u":user:\\Maps\\Moved.Map.Kvz", false));
     std::filesystem::remove(Files.Disk.Host / "user/Maps/Moved.Map.Kvz");
-    EXPECT_TRUE(trim());
+    Files.Disk.Write("user/Maps/Other.Map.Kvz", "b map");
+    EXPECT_TRUE(trim()) << "another map of the same size does not need them";
 }
 
 TEST_F(PackManager, SavingKeepsIndexEntriesOfOtherPrograms)

@@ -10,6 +10,7 @@
 #include "system/packs/sharing.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace {
 
@@ -31,6 +32,7 @@ struct SNote {
     u32 Version = kNewest;
     CFastStringInt Place; // path of a file of the user; while that file is there, the cache keeps what it needs
     std::vector<SNoted> Contents;
+    u64 FileSize = 0; // 0 if the note lacks it, because an older program has written it
 
     void Archive(CClassicArchive& archive)
     {
@@ -42,6 +44,7 @@ struct SNote {
         if (!archive.IsWriting && Version == 0) archive.Buffer->SetPosition(0);
         DoFields(archive, Place);
         DoList(archive, Contents, 2 * sizeof(SSha256));
+        if (archive.IsWriting || archive.Buffer->GetPosition() < archive.Buffer->GetSize()) DoFields(archive, FileSize);
     }
 };
 
@@ -113,6 +116,7 @@ void CSystemPackManager::NoteFilesUsedBy(const CSystemFid& file, const FContents
     // file with these bytes there, and the cache must keep what that file needs.
     note.Place =
         CUsedFilesRecorder::IsSaveByUser() ? file.GetFullFileName(true) : Read(m_CacheFolder->GetFidByPath(path)).Place;
+    note.FileSize = file.GetSize();
     for (const auto& content : contents) {
         // FindOwn must be called before the checksum of `content` is read. FindOwn may return `content` itself, and
         // then updates the checksum if the file was replaced.
@@ -145,6 +149,7 @@ CSystemPackManager::FContents CSystemPackManager::FindFilesUsedBy(const CSystemF
     // from now on.
     if (!note.Contents.empty() && !IsThere(note, *stored)) {
         note.Place = file.GetFullFileName(true);
+        note.FileSize = file.GetSize();
         stored->WriteContent(Write(std::move(note)));
     }
     return contents;
@@ -155,9 +160,18 @@ std::unordered_set<const CSystemFid*> CSystemPackManager::CollectNeededByFiles()
     std::unordered_set<const CSystemFid*> needed;
     CSystemFids* const notes = m_CacheFolder->GetFolderByPath(kFolderOfNotes);
     if (!notes) return needed;
+    // A noted file may have been renamed or restored from a backup. To find it again, only files of its size are read.
+    std::unordered_multimap<u64, const CSystemFid*> files;
+    CSystemFids& user = *CSystemEngine::s_Instance->GetUserFolder();
+    user.Browse(true);
+    for (const CSystemFid* const file : user.CollectFids()) files.emplace(file->GetSize(), file);
     for (const CSystemFid* const stored : notes->CollectFids()) {
         const SNote note = Read(stored);
-        if (!IsThere(note, *stored)) continue;
+        const auto [first, last] = files.equal_range(note.FileSize);
+        const auto isNoted = [&](const auto& file) {
+            return GetPathOfNote(ComputeFidChecksum(*file.second)).ends_with(stored->FileName);
+        };
+        if (!IsThere(note, *stored) && (note.Place.empty() || std::none_of(first, last, isNoted))) continue;
         for (const SNoted& noted : note.Contents)
             if (const CSystemFid* const content = FindCacheFile(noted.Checksum, noted.Name)) needed.insert(content);
     }

@@ -33,7 +33,7 @@ MW_CLASS_TABLE(CGameEditorPacks) = {
         FIELD(Contents_Contents, .Access = kRead),
         FIELD(Contents_IncludedContents, .Access = kRead),
         MENUS_ACTION(Contents_OnAdd, Do<EAction::AddFile>),
-        ACTION(Contents_OnClear),
+        MENUS_ACTION(Contents_OnClear, Do<EAction::Clear>),
         FIELD(Title_BaseTitle, .Access = kRead),
         ACTION(Title_ChooseBaseTitle),
         ACTION(Title_OnOpenInExplorer),
@@ -271,6 +271,9 @@ CMwRoutineOf<CGameEditorPacks::FTitle> CGameEditorPacks::MenuCreatePack(CMwNodRe
         }
         case EAction::AddFile:
             co_await AddFile();
+            break;
+        case EAction::Clear:
+            if (co_await AskConsent(m_Dialogs, { Translated(u"Clear everything?\n") })) Contents_OnClear();
             break;
         case EAction::Preview:
             co_await Preview();

@@ -27,7 +27,7 @@ class CGameEditorPacks : public CMwNod {
     std::function<CMwRoutineOf<bool>(CMwId title)> FetchLastPack;
 
 private:
-    enum class EAction { None, Leave, CreateNew, EditExisting, AddFile, Preview, ListContents, Create, Test };
+    enum class EAction { None, Leave, CreateNew, EditExisting, AddFile, Clear, Preview, ListContents, Create, Test };
     template <EAction Action> void Do() { m_Action = Action; }
 
     // The card with the editor's controls, and questions to the player and the master server: defined in

@@ -6,7 +6,7 @@
 #include "game/dialogs/card_grid_dialog.h"
 #include "game/dialogs/player/link_label.h"
 #include "game/dialogs/player/official_tags.h"
-#include "game/menus/dialogs.h"
+#include "game/menus/dialog_answers.h"
 #include "game/menus/menu_controls.h"
 #include "game/menus/menu_frame.h"
 #include "game/page_address.h"
@@ -243,11 +243,11 @@ void CProfilePage::ShowInGamePlayerPage()
 
 void CProfilePage::MenuProfile_OnDisconnectAccount()
 {
-    Menus.BasicDialogs->DoAskYesNo(
-        { .Message =
-              Translated(u"Are you sure you want to disconnect your profile?\nProceed if you want to connect your "
-                         u"profile to another account.\nYour current account will not be destroyed."),
-          .OnYes = { *this, &CProfilePage::MenuProfile_OnDisconnectAccountConfirmed } });
+    DoAskConsent(*Menus.BasicDialogs,
+                 { .Message = Translated(
+                       u"Are you sure you want to disconnect your profile?\nProceed if you want to connect your "
+                       u"profile to another account.\nYour current account will not be destroyed."),
+                   .OnYes = { *this, &CProfilePage::MenuProfile_OnDisconnectAccountConfirmed } });
 }
 
 void CProfilePage::MenuProfile_OnDisconnectAccountConfirmed()

@@ -113,6 +113,12 @@ struct PackEditor : CWebGame {
         ASSERT_TRUE(Press("ButtonSave"));
         for (int i = 0; i < 5; ++i) Step();
     }
+    void ClearContents()
+    {
+        Do("Contents_OnClear");
+        ASSERT_TRUE(Press("ButtonYes"));
+        for (int i = 0; i < 5; ++i) Step();
+    }
     void ChooseExisting()
     {
         CControlBase* const button = FindControlByName(Grid->GetCard(0), "ButtonSelection");
@@ -810,7 +816,7 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
         main() { declare CYvLabel Label; }</script></drovalink>)");
     AddFile(u"Media\\Drovalinks\\", u"Lost.xml");
     EXPECT_TRUE(isWarned());
-    Do("Contents_OnClear");
+    ClearContents();
     EXPECT_FALSE(isWarned());
 
     // The editor warns of an item on a map if the author has no file of it.
@@ -840,7 +846,7 @@ TEST_F(PackEditor, PacksWhatMapsAndPagesNeed)
         if (name == u"Lamp") map->CustomContents.push_back(hostsLamp);
         map->CustomMusicPackDesc = name == u"Song" ? hostsSong : nullptr;
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\" + name + u".Map.Kvz"), *map));
-        Do("Contents_OnClear");
+        ClearContents();
         AddFile(u"Maps\\", name + u".Map.Kvz");
         FramesUntil([&] { return Step(), !Member<CFastStringInt>(GetEditor(), "Contents_IncludedContents").empty(); });
         EXPECT_EQ(isWarned(), name != u"Own") << ToUtf8(name);
@@ -884,7 +890,7 @@ TEST_F(PackEditor, FollowsManualChangesOfATitlesDescriptor)
     WriteMember(*Dialogs, "String", CFastStringInt(u"Foo"));
     ASSERT_TRUE(Press("ButtonOk"));
     replace("Box.jpg", "Lid.jpg");
-    Do("Contents_OnClear");
+    ClearContents();
     text = Files.Disk.Read(path);
     EXPECT_TRUE(text.find("Lid.jpg") != text.npos && text.find("<file ") == text.npos) << text;
 

@@ -586,7 +586,7 @@ TEST_F(ShownMode, ReceivesActionsAndVariablesFromItsPages)
         RequestLoadMap();
         while (!MapLoaded) yield;
         declare Layer <=> UIManager.UILayerCreate();
-        Layer.DrovalinkPage = """<label id="Go" text="Go" action="gone"/><script>
+        Layer.DrovalinkPage = """<label id="Go" text="Go" action="It's me &amp; &lt;you&gt;"/><script>
             #Include "Libs/Sum.Script.txt" as Sum
             main() {
                 declare netwrite Integer Net_Sum for UI;
@@ -616,7 +616,7 @@ TEST_F(ShownMode, ReceivesActionsAndVariablesFromItsPages)
         const auto& layers = Game->Network->UIConfigMgr->GetLocalPlayerConfig().GetLayers();
         ASSERT_EQ(layers.size(), 1u);
         layers[0]->LocalPage->GetFirstChild("Go")->Control->GetCommandTarget()->OnAction();
-        reads("1 map, 7 True gone");
+        reads("1 map, 7 True It's me & <you>");
         Leave();
     }
 }

@@ -64,6 +64,19 @@ MW_CLASS_TABLE(CGameCtnMacroBlockInfo) = {
         {0x00D, kSaved | kSkippable, VERSIONED(0, it.ArchiveAnimationSlots(archive))},
         {0x00E, kSaved, RUNS(it.ArchiveItems(archive))},
         {0x00F, kSaved, VERSIONED(0, DoFields(archive, it.OutOfZoneOrigin, it.OutOfZoneVolume))},
+        // The high number leaves room for chunks that other programs may add to macroblocks. They step over this one.
+        {0xF00, kSaved | kSkippable, VERSIONED(0, {
+            // If such a program has removed blocks but kept this chunk, nobody knows which block a property belongs to.
+            u32 blocks = u32(it.Blocks.size()), items = u32(it.Items.size());
+            DoFields(archive, blocks, items);
+            if (blocks != it.Blocks.size() || items != it.Items.size()) return;
+            for (auto& block : it.Blocks) DoFields(archive, block.WaypointProperty, block.CharPhyProperty);
+            for (auto& item : it.Items) DoFields(archive, item.WaypointProperty);
+        }), [](const Self& it) {
+            const auto isSet = [](auto& block) { return block.WaypointProperty || block.CharPhyProperty; };
+            return std::ranges::any_of(it.Blocks, isSet) ||
+                   std::ranges::any_of(it.Items, [](auto& item) { return bool(item.WaypointProperty); });
+        }},
     },
 };
 // clang-format on

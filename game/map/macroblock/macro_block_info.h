@@ -21,9 +21,9 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         GmNat3 Coord;
         u32 Dir = kNorth, MobilIndex = 0, MobilVariantIndex = 0, VariantIndex = 0;
         bool IsGround = false;
-        CGameCtnBlockInfo* BlockInfo = nullptr;                        // null unless the macroblock is connected
-        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // only in copies that the editor makes
-        CMwNodRef<CPlugCharPhySpecialProperty> CharPhyProperty = {};   // only in the editor's copies; not in files
+        CGameCtnBlockInfo* BlockInfo = nullptr; // null unless the macroblock is connected
+        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {};
+        CMwNodRef<CPlugCharPhySpecialProperty> CharPhyProperty = {};
 
         void Archive(CClassicArchive& archive);
         CGameCtnBlockInfoVariant* GetVariant() const; // null while not connected, or if the model lacks it
@@ -51,7 +51,7 @@ class CGameCtnMacroBlockInfo : public CGameCtnCollector {
         float Yaw = 0, Pitch = 0, Roll = 0;
         u32 PivotIndex = kNone;
         CGameCtnObjectInfo* ObjectInfo = nullptr; // the item's model; null unless the macroblock is connected
-        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {}; // not in files
+        CMwNodRef<CGameWaypointSpecialProperty> WaypointProperty = {};
 
         // Returns the index of the item that this one hangs on, or else kNone. Only old files hold such an index.
         u32 Archive(CClassicArchive& archive);

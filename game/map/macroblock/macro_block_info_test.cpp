@@ -7,6 +7,7 @@
 #include "game/clips/clip_group.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block_skin.h"
+#include "game/map/blocks/waypoint_special_property.h"
 #include "game/map/object_info.h"
 #include "game/map/terrain/zone_transition.h"
 #include "plug/character/char_phy_special_property.h"
@@ -21,6 +22,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <numbers>
 #include <random>
 #include <set>
@@ -471,6 +473,22 @@ TEST(MacroBlock, SavesWhatItLoads)
                 loaded->AnimationSlots.empty() && loaded->TrafficPathSplines.empty() && !loaded->ClipGroupEndRace);
     saved->Blocks[0].Coord.z = 256;
     EXPECT_FALSE(Load(*loaded, Save(*saved)));
+}
+
+// Another program may change the blocks, and keep the chunk with the properties of the former ones.
+TEST(MacroBlock, IgnoresThePropertiesOfOtherBlocks)
+{
+    const CMwNodRef<CGameCtnMacroBlockInfo> saved = new CGameCtnMacroBlockInfo, loaded = new CGameCtnMacroBlockInfo;
+    saved->Blocks.resize(2);
+    saved->Blocks[1].WaypointProperty = new CGameWaypointSpecialProperty;
+    std::vector<u8> file = Save(*saved);
+    ASSERT_TRUE(Load(*loaded, file));
+    EXPECT_TRUE(loaded->Blocks[1].WaypointProperty);
+    const auto chunk = std::ranges::search(file, Hex("00 DF 10 03")).begin();
+    ASSERT_NE(chunk, file.end());
+    chunk[16] = 3; // the number of blocks that the properties belong to
+    ASSERT_TRUE(Load(*loaded, file));
+    EXPECT_FALSE(loaded->Blocks[1].WaypointProperty);
 }
 
 // A macroblock of four items, as old files hold it. The last item may name another one that it hangs on.

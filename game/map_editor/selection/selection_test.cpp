@@ -9,8 +9,10 @@
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/macroblocks.h"
 #include "game/map_editor/placement/terrain.h"
+#include "plug/character/char_phy_special_property.h"
 #include "plug/traffic/spline_3d.h"
 #include "plug/traffic/traffic_graph.h"
+#include "tests/fixtures.h"
 #include "tests/map_placement.h"
 #include "tests/messages.h"
 
@@ -97,7 +99,10 @@ TEST_F(MapSelection, CopiesBlocksWithTheirItemsAndWaypoints)
     ASSERT_TRUE(house && Place(*Environment.Tower, { 6, 8, 6 }));
     house->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     house->WaypointSpecialProperty->Order = 5;
-    PlaceAnchoredObject(Edit->Map, *lamp, { .BlockCoord = { 4, 2, 4 }, .Position = { 140, 20, 150 }, .Yaw = 1 });
+    house->CharPhySpecialProperty = new CPlugCharPhySpecialProperty;
+    house->CharPhySpecialProperty->Power = 6;
+    PlaceAnchoredObject(Edit->Map, *lamp, { .BlockCoord = { 4, 2, 4 }, .Position = { 140, 20, 150 }, .Yaw = 1 })
+        ->WaypointSpecialProperty = new CGameWaypointSpecialProperty;
     Select({ 4, 2, 4 }, { 7, 8, 7 });
     Click("ButtonSelectionBoxCopyOnClick");
     CGameCtnMacroBlockInfo* const copy = Edit->CopyPasteMacroBlockInfo.Get();
@@ -106,18 +111,22 @@ TEST_F(MapSelection, CopiesBlocksWithTheirItemsAndWaypoints)
     EXPECT_EQ(copy->Blocks.size(), 2u);
     ASSERT_EQ(copy->Items.size(), 1u);
 
-    // The copy is the same as the original, both in its place and elsewhere.
-    for (const u32 x : { 4u, 10u }) {
+    // The copy is the same as the original, both in its place and elsewhere, and also if it comes from a file.
+    const auto saved = LoadFile<CGameCtnMacroBlockInfo>(SaveFile(*copy));
+    ASSERT_TRUE(saved && Map->Collection->ConnectMacroBlock(*saved) && saved->Initialize());
+    for (const auto& [piece, x] : { std::pair(copy, 4u), { copy, 10u }, { saved.Get(), 4u } }) {
         SCOPED_TRACE(x);
-        const SBlockPlacementCheck check = CanPlaceMacroblock(Edit->Map, *copy, { x, 2, 4 }, kNorth);
+        const SBlockPlacementCheck check = CanPlaceMacroblock(Edit->Map, *piece, { x, 2, 4 }, kNorth);
         Edit->Sweep(ESweep::Blocks, false);
-        ASSERT_TRUE(PlaceMacroblock(Edit->Map, *copy, { x, 2, 4 }, kNorth)) << ToUtf8(check.Reason);
+        ASSERT_TRUE(PlaceMacroblock(Edit->Map, *piece, { x, 2, 4 }, kNorth)) << ToUtf8(check.Reason);
         const CGameCtnBlock* const placed = Grid().GetBlockAt({ x, 2, 4 });
         ASSERT_TRUE(placed && placed->BlockInfo.Get() == Environment.House.Get());
         EXPECT_EQ(placed->Dir, kEast);
         EXPECT_TRUE(placed->WaypointSpecialProperty && placed->WaypointSpecialProperty->Order == 5);
+        EXPECT_TRUE(placed->CharPhySpecialProperty && placed->CharPhySpecialProperty->Power == 6);
         EXPECT_TRUE(Grid().GetBlockAt({ x + 2, 9, 6 }));
         ASSERT_EQ(Map->AnchoredObjects.size(), 1u);
+        EXPECT_TRUE(Map->AnchoredObjects[0]->WaypointSpecialProperty);
         EXPECT_LT(Length(Map->AnchoredObjects[0]->GetPosition() - GmVec3{ 140 + float(x - 4) * 32, 20, 150 }), 1e-3f);
     }
 

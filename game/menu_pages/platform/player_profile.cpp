@@ -128,7 +128,7 @@ CMwRoutineOf<bool> CSessionPlayersDialog::KickOrBanIfConfirmed(CMwNodRef<CGamePl
         { u"Do you really want to kick this player?", u"Do you really want to ban this player?" }
     };
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
-    const auto answer = dialogs->DoAskYesNo({ .Message = Translated(kQuestions[isHost][isForGood]) });
+    const auto answer = DoAskConsent(*dialogs, { .Message = Translated(kQuestions[isHost][isForGood]) });
     if (co_await WaitForAnswer(dialogs, answer, kPatience) != EDialogAnswer::Yes) co_return false;
 
     CFastStringInt error;
