@@ -240,7 +240,7 @@ protected:
 
     const fs::path Table = FindSources() / "tests/message_forms.txt",
                    Made = fs::read_symlink("/proc/self/exe").parent_path() / Table.filename();
-    const std::string kHowToGrow = "README.md says how a message gets a new field.";
+    const std::string kHowToGrow = "doc/changes.md says how a message gets a new field.";
 
     // The messages of the table: their names, and their bytes as text. Compare empties the text of each message that
     // the game still sends. In the end, only messages that it no longer sends have a text.

@@ -117,10 +117,10 @@ TEST(StoredForms, EveryClassIsStoredAsInExistingFiles)
     std::ofstream file(made);
     const auto compare = [&](const std::string& name, const CFastString& form) {
         file << name << ' ' << form << '\n';
-        EXPECT_EQ(known[name], form) << name
-                                     << " is stored in another way. Files have the former one already, so a new "
-                                     << "field needs a new chunk, or a note's next version, as README.md says. Where "
-                                     << "it has that, or all is new: cp " << made << ' ' << table;
+        EXPECT_EQ(known[name], form)
+            << name << " is stored in another way. Files have the former one already, so a new "
+            << "field needs a new chunk, or the end of a note: see doc/changes.md. Where it has "
+            << "that, or all is new: cp " << made << ' ' << table;
         known.erase(name);
     };
     for (const CMwClassInfo* info : AllClasses())

@@ -15,6 +15,7 @@
 #include "net/http/script.h"
 #include "net/socket/address.h"
 #include "plug/geometry/tree.h"
+#include "system/packs/pack_manager.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
 #include "tests/pages.h"

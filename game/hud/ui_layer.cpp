@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "core/members/member_path.h"
+#include "core/text/xml_tree.h"
 #include "game/drovalink/page.h"
 #include "game/hud/ui_values.h"
 #include "net/form/cursor.h"

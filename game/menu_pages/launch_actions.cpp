@@ -5,6 +5,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/pending_actions.h"
+#include "game/application/translated.h"
 #include "game/drovalink/browser.h"
 #include "game/map/collection_names.h"
 #include "game/map/lists/map_info_cache.h"

@@ -84,7 +84,7 @@ class CGameSystemOverlay : public CMwNod {
 
     void Init(SGameOverlayHost& host);
     void Update(u32 nowMs);                      // each frame
-    bool OnInputEvent(const SInputValue& event); // gets events before the menus, unless a system dialog is shown
+    bool OnInputEvent(const SInputValue& event); // gets events before the menus, unless a dialog needs them
     void Shutdown();
 
     bool HasBrowser() const { return bool(DrovalinkBrowser); }

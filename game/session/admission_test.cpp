@@ -195,7 +195,7 @@ TEST(GameAdmission, LoginOfAPlayerStaysReservedForHalfADay)
 // as the player, and at a school or at home also the same address.
 TEST(GameAdmission, CopyOfAComputerCannotTakeAPlayersPlace)
 {
-    CNetMachine<> host("host"), bob("bob"), copy("bob");
+    CNetMachine<> host("host"), one("bob"), other("bob");
     host.Host();
     const auto run = [](std::initializer_list<CNetMachine<>*> machines) {
         for (int i = 0; i < 60; ++i)
@@ -204,9 +204,12 @@ TEST(GameAdmission, CopyOfAComputerCannotTakeAPlayersPlace)
     const auto getResult = [](CNetMachine<>& player) {
         return player.Do([&] { return IsInGame(*player) ? CFastString("in") : ToUtf8(player->ErrorText); });
     };
-    bob.Join(host);
-    copy.Join(host); // both players join at the same moment
-    run({ &host, &bob, &copy });
+    one.Join(host);
+    other.Join(host); // at the same moment, so either of them can be the first
+    run({ &host, &one, &other });
+    CNetMachine<>& bob = getResult(one) == "in" ? one : other;
+    CNetMachine<>& copy = &bob == &one ? other : one;
+    EXPECT_EQ(getResult(bob), "in");
     EXPECT_EQ(getResult(copy), kLoginIsTaken);
     bob.Do([&] { SetGameState(*bob, kNetPlaying, true); });
     run({ &host, &bob });

@@ -237,6 +237,7 @@ void CGameCtnNetwork::OnRoundStarted()
 
 void CGameCtnNetwork::OnRoundEnded()
 {
+    SaveUnsavedSettings(*Kept);
     AutoSaveReplay(*this);
     const auto race = NetPlayground ? NetPlayground->GetReplay(false) : nullptr;
     if (race && !(LastRaceReplay && race->IsNothingToSave()))

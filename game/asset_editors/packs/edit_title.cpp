@@ -190,7 +190,11 @@ void CGameEditorPacks::PackInfo_EditTitle_OnOk()
     // If MakeTitleName had to change the typed name, the result may be the name of another title. FindFreeTitleName
     // then adds a number.
     const bool isExact = Widen(name) == m_Dialogs->String;
-    SetTitleById(ChooseTitleId(*m_App, isExact ? name : FindFreeTitleName(m_Dialogs->String)));
+    const CMwId id = ChooseTitleId(*m_App, isExact ? name : FindFreeTitleName(m_Dialogs->String));
+    // A title that was begun keeps its id, even if the player types other capitals now.
+    const CSystemFid* const file = GetDescriptorFile(id);
+    const CFastString begun = file ? ToUtf8(file->Folder->DirName) : "";
+    SetTitleById(EqualsNoCase(begun, id.GetText()) ? CMwId(begun) : id);
     PackInfo_EditTitle();
 }
 

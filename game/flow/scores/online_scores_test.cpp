@@ -341,6 +341,16 @@ TEST_F(OnlineScores, OfCampaignsComeInFiles)
     }
 }
 
+TEST_F(OnlineScores, CampaignsMayHaveTheSameRanking)
+{
+    Offer("SoloMedalsScores");
+    Server.Answers["GetCampaignScores"] = Serve("campaign", ZoneFile(CGameZoneScoresList::EFile::Campaign));
+    for (const char* const id : { "C", "D" }) Scores.RequestCampaignScores(CMwId(id));
+    Frames(100);
+    for (const char* const id : { "C", "D" })
+        EXPECT_EQ(Scores.CampaignsScoresManager->GetCampaign(CMwId(id)).List.Get(u"World").PlayersCount, 7u) << id;
+}
+
 // The scores of a campaign that has ended do not change any more, so the game fetches them only once. After the player
 // has moved to another zone, it fetches the scores of that zone.
 TEST_F(OnlineScores, OfEndedCampaignsAreRequestedAgainForANewZone)

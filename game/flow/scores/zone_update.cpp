@@ -24,6 +24,11 @@ CMwRoutineOf<std::vector<CFastString>> FetchFiles(CMwNodRef<CGameDownloads> down
                                                      { .IsSilent = true, .TellsErrors = false });
         if (CFastString content = file.Read(); !content.empty()) contents.push_back(std::move(content));
     }
+    // Deletes the files, because later ones have other names and would not replace them. If two campaigns have the same
+    // ranking, both read the same file in this frame.
+    co_await NextFrame();
+    for (const SDownloadedData& file : files)
+        if (file.File) file.File->DeleteOnDisk(false);
     co_return contents;
 }
 

@@ -573,11 +573,13 @@ TEST_F(PackEditor, FindsAnUnfinishedTitleByItsName)
         for (int i = 0; i < 5; ++i) Step();
         ComeBackNextDay();
         Do("PackInfo_EditTitle");
-        WriteMember(*Dialogs, "String", name);
+        WriteMember(*Dialogs, "String", name == u"Oasis" ? u"OASIS" : name);
         ASSERT_TRUE(Press("ButtonOk"));
         EXPECT_EQ(Member<CFastStringInt>(GetEditor(), "PackInfo_Comment"), name);
         ComeBackNextDay();
     }
+    EXPECT_NE(Files.Disk.Read("user/Packs/Oasis@ada/DrovaSphereTitle.xml").find("<id>Oasis@ada</id>"),
+              std::string::npos);
 }
 
 // The author works at two computers. The files at this one are older than the published ones, or missing.

@@ -220,9 +220,10 @@ TEST_F(ShownMode, APartyLeadsTwoPlayersToOneScreen)
     Pages += "\nFrameMultiLocal: Button ButtonOk\nFrameSplitScreenMode: Button CardBack, Button ButtonOk, "
              "Button ButtonParty, Button ButtonTeam, Entry EntryTime";
     OnCreate = [this] {
-        NameMembers(Game->Menus->FindPage("FrameSplitScreenMode"), { { "ButtonParty", "MenuSplitScreenMode_OnParty" },
-                                                                     { "ButtonTeam", "MenuSplitScreenMode_OnTeam" },
-                                                                     { "EntryTime", "MenuSplitScreenMode_PartyTime" } });
+        NameMembers(Game->Menus->FindPage("FrameSplitScreenMode"),
+                    { { "ButtonParty", "MenuSplitScreenMode_OnParty" },
+                      { "ButtonTeam", "MenuSplitScreenMode_OnTeam" },
+                      { "EntryTime", "MenuSplitScreenMode_PartyTime" } });
     };
     Start(R"(#Setting PartyTime 5
         main() {
@@ -529,10 +530,11 @@ TEST_F(ShownMode, CanBeResumedRestartedOrQuitFromTheMenu)
     Dialogs +=
         "\nFrameDialogInGameMenu: Button ButtonResume, Button ButtonQuit, Button ButtonRestart, Button ButtonRetire";
     OnCreate = [this] {
-        NameMembers(Game->Menus->FindDialog("FrameDialogInGameMenu"), { { "ButtonResume", "DialogInGameMenu_OnResume" },
-                                                                        { "ButtonRestart", "DialogInGameMenu_OnRestart" },
-                                                                        { "ButtonRetire", "DialogInGameMenu_OnRetire" },
-                                                                        { "ButtonQuit", "DialogInGameMenu_OnQuit" } });
+        NameMembers(Game->Menus->FindDialog("FrameDialogInGameMenu"),
+                    { { "ButtonResume", "DialogInGameMenu_OnResume" },
+                      { "ButtonRestart", "DialogInGameMenu_OnRestart" },
+                      { "ButtonRetire", "DialogInGameMenu_OnRetire" },
+                      { "ButtonQuit", "DialogInGameMenu_OnQuit" } });
     };
     const auto getTime = [] { return MwGetTime(EMwClock::Game); };
     const auto choose = [&](const char* button) {

@@ -233,10 +233,15 @@ void KeepAsOwners(SKeptSettings& kept, const FValues& before, const FValues& sai
             kept.FormerValues.erase(method);
         kept.OfOwner[method] = kept.Unsaved[method] = value;
     }
-    if (SaveInSettingsFile(kept.Unsaved)) kept.Unsaved.clear();
+    SaveUnsavedSettings(kept);
 }
 
 } // namespace
+
+void SaveUnsavedSettings(SKeptSettings& kept)
+{
+    if (SaveInSettingsFile(kept.Unsaved)) kept.Unsaved.clear();
+}
 
 CServerSettingsKeeper::CServerSettingsKeeper(CGameCtnNetwork* session, EOwnersOrVoters whose)
     : m_Session(session), m_Whose(whose), m_Before(session ? CollectSettings(*session) : FValues())
@@ -281,6 +286,7 @@ void AcceptEditedServerSettings(CGameCtnNetwork& session)
         if (const auto former = ofOwner.find(method); former != ofOwner.end() && former->second != now.at(method)) {
             dropped.push_back(method);
             ofOwner.erase(former);
+            session.Kept->Unsaved.erase(method);
         }
     SaveInSettingsFile({}, dropped);
     std::erase_if(session.Kept->FormerValues, [&](const auto& setting) {

@@ -25,6 +25,8 @@ struct SKeptSettings {
     bool AreMaxCountsConfirmed = false;
 };
 
+void SaveUnsavedSettings(SKeptSettings& kept); // tries again to save them, because the disk may have room now
+
 // Notices which settings change while this object lives. The owner's changes are kept in the file, changes by voters
 // only until the server stops.
 class CServerSettingsKeeper {

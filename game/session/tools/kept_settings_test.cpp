@@ -104,7 +104,7 @@ TEST_F(KeptSettings, DamagedFileGivesTheServerARandomPassword)
 
 TEST_F(KeptSettings, IncludeAllServerOptions)
 {
-    constexpr const char* kHowToAdd = ": README.md says where a setting of servers stands, and this test has it, too";
+    constexpr const char* kHowToAdd = ": doc/changes.md says where a setting of servers stands. This test has it, too";
     Restart(true);
     const auto listMembers = [&] {
         CFastString answer = Call("GetServerOptions", { Int(2) }, kRpcSuperAdmin);
@@ -333,7 +333,7 @@ TEST_F(KeptSettings, AreSavedOnceTheDiskHasRoom)
         const CFullDisk disk(0);
         Call("SetServerPassword", { "secret" });
     }
-    Call("SetServerComment", { "Hello" });
+    Host->Do([&] { (*Host)->OnRoundEnded(); });
     Restart();
     EXPECT_EQ(GetPassword(), "secret");
 }
