@@ -57,15 +57,6 @@ u32 CGameNetFileTransfer::LimitForGame(u32 upload)
     return m_SlowDuration == 0 ? upload : std::max(upload / kShare, kLeast);
 }
 
-// Returns whether this machine's own line seems to be full: its client has data that waits to be sent, or data for
-// every player waits. If data waits only for some players, their lines are slow, and only they get their files later.
-static bool IsLineFull(const CGameNetwork& session)
-{
-    const auto isWaiting = [](const auto& player) { return player->Connection->GetWaiting().Bytes != 0; };
-    const auto& players = session.Server->Players;
-    return session.Client->GetWaiting().Bytes != 0 || (!players.empty() && std::ranges::all_of(players, isWaiting));
-}
-
 void CGameNetFileTransfer::RunTransfers()
 {
     const CGameNetServer& server = *m_Session.Server;
@@ -81,7 +72,7 @@ void CGameNetFileTransfer::RunTransfers()
         download = Less(downloadRate, Less(received, GetReceivingSize()));
         upload = Less(uploadRate, Less(sent, GetSendingSize()) + kMargin);
     }
-    IsEmissionSaturated = IsLineFull(m_Session);
+    IsEmissionSaturated = client.GetWaiting().Bytes != 0 || server.IsLineFull();
     upload = std::min(upload, LimitForGame(upload));
     SetReceiveBandwidthLimit(download);
     SetSendBandwidthLimit(IsEmissionSaturated ? 0 : upload);

@@ -57,6 +57,12 @@ void CGameNetServer::SendToAll(CNetNod& form, const SNetServerConnection* except
     if (!others.empty()) SendForm(others, form);
 }
 
+bool CGameNetServer::IsLineFull() const
+{
+    const auto isWaiting = [](const auto& player) { return player->Connection->GetWaiting().Bytes != 0; };
+    return !Players.empty() && std::ranges::all_of(Players, isWaiting);
+}
+
 bool CGameNetServer::SendLongAnswer(SNetServerConnection& client, CGameNetForm& form)
 {
     SGameConnectionInfo& info = InfoOf(client);

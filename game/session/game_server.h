@@ -58,6 +58,9 @@ public:
     bool SendLongAnswer(SNetServerConnection& client, CGameNetForm& form);
     // tries to send what still waits, then ends the connection
     void Dismiss(SNetServerConnection& client, const CFastString& reason);
+    // Returns whether the line of this machine seems to be full: data waits for every player. If data waits only for
+    // some players, their lines are slow, and this must not hold up the others.
+    bool IsLineFull() const;
 
     std::vector<SNetServerConnectionRef> Players; // the connections of all players who were let in
     CKnownLogins KnownLogins;

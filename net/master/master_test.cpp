@@ -410,10 +410,12 @@ TEST_F(MasterServer, UrgentDownloadsGoFirst)
         while (isHeld) std::this_thread::yield();
         return Answer("file" + PathOf(request));
     };
+    CScriptedWebServer other([this](const std::string& request) { return Serve(request); });
     std::vector<CMwNodRef<CNetMasterServerDownload>> downloads;
     std::vector<std::string> done;
     const auto start = [&](u32 priority) {
-        const std::string url = Web.GetUrl() + "/" + std::to_string(downloads.size());
+        const size_t number = downloads.size();
+        const std::string url = (number % 2 ? other : Web).GetUrl() + "/" + std::to_string(number);
         EXPECT_TRUE(Master.StartGet(&downloads.emplace_back(), url, { .Priority = priority },
                                     [&](CNetMasterServerDownload& download) {
                                         EXPECT_TRUE(download.Finished);
@@ -440,6 +442,19 @@ TEST_F(MasterServer, UrgentDownloadsGoFirst)
     isHeld = false;
     WaitUntil([&] { return done.size() == downloads.size(); });
     for (size_t i = 0; i < downloads.size(); ++i) EXPECT_EQ(downloads[i]->Data, "file/" + std::to_string(i));
+}
+
+TEST_F(MasterServer, SilentServerDoesNotHoldUpDownloadsFromOthers)
+{
+    CScriptedWebServer silent([](const std::string&) { return std::string(CScriptedWebServer::kSilence); });
+    std::vector<CMwNodRef<CNetMasterServerDownload>> pictures(20);
+    for (auto& picture : pictures) EXPECT_TRUE(Master.StartGet(&picture, silent.GetUrl() + "/", { .Priority = 1 }));
+    CMwNodRef<CNetMasterServerDownload> download, urgent;
+    EXPECT_TRUE(Master.StartGet(&download, Web.GetUrl() + "/", { .Priority = 2 }));
+    EXPECT_TRUE(Master.StartGet(&urgent, silent.GetUrl() + "/", {}));
+    EXPECT_TRUE(urgent->IsRunning()) << "one of the pictures makes room";
+    WaitUntil([&] { return download->Finished; });
+    EXPECT_EQ(download->ErrorCode, 0);
 }
 
 TEST_F(MasterServer, RunningPostIsNotInterruptedByAnUrgentDownload)

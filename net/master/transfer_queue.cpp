@@ -52,31 +52,38 @@ CNetMasterTransferQueue::FTransfers::iterator CNetMasterTransferQueue::Find(cons
 
 void CNetMasterTransferQueue::StartWaitingTransfers()
 {
-    for (;;) {
-        const auto next = std::ranges::find_if(m_Transfers, [](const auto& each) { return each->IsWaiting(); });
-        if (next == m_Transfers.end()) return;
-        const CMwNodRef<CNetMasterTransfer> transfer = *next;
-        u32 running = 0;
-        // The least urgent transfer that may be interrupted. If several are equally urgent, it is the one that was
-        // started last.
-        CNetMasterTransfer* last = nullptr;
-        for (const auto& each : m_Transfers) {
-            if (!each->IsRunning()) continue;
-            ++running;
-            if (!each->IsInterruptible()) continue;
-            if (!last || each->Priority != last->Priority || each->m_StartNumber > last->m_StartNumber)
-                last = each.Get();
-        }
-        if (running >= m_MaxRunning) {
+    // The web library sends no more requests than this to one server at a time (CURLMOPT_MAX_HOST_CONNECTIONS). Further
+    // ones would only take the places of transfers from other servers.
+    constexpr size_t kMaxOfServer = 6;
+    FTransfers running = m_Transfers;
+    std::erase_if(running, [](const auto& each) { return !each->IsRunning(); });
+    for (size_t i = 0; i < m_Transfers.size(); ++i) {
+        const CMwNodRef<CNetMasterTransfer> transfer = m_Transfers[i];
+        if (!transfer->IsWaiting()) continue;
+        FTransfers rivals = running;
+        std::erase_if(rivals, [&](const auto& each) {
+            return each->Port != transfer->Port || !EqualsNoCase(each->Server, transfer->Server);
+        });
+        const bool isServerBusy = rivals.size() >= kMaxOfServer;
+        if (!isServerBusy) rivals = running;
+        if (isServerBusy || running.size() >= m_MaxRunning) {
+            // The least urgent transfer that may be interrupted. If several are equally urgent, it is the one that was
+            // started last.
+            std::erase_if(rivals, [](const auto& each) { return !each->IsInterruptible(); });
+            const auto last = std::ranges::max_element(
+                rivals, {}, [](const auto& each) { return std::pair(each->Priority, each->m_StartNumber); });
             // When the interrupted transfer has stopped, OnResult() calls StartWaitingTransfers() again.
-            if (last && last->Priority > transfer->Priority) Interrupt(*last);
+            if (last != rivals.end() && (*last)->Priority > transfer->Priority) return Interrupt(**last);
+            if (!isServerBusy) return;
+        } else if (Launch(*transfer))
+            running.push_back(transfer);
+        else {
+            m_Server.LastError = transfer->ErrorCode;
+            const std::weak_ptr<const void> life = m_Server.GetLifeUntilShutdown();
+            Finish(*transfer);
+            if (!life.expired()) StartWaitingTransfers();
             return;
         }
-        if (Launch(*transfer)) continue;
-        m_Server.LastError = transfer->ErrorCode;
-        const std::weak_ptr<const void> life = m_Server.GetLifeUntilShutdown();
-        Finish(*transfer);
-        if (life.expired()) return;
     }
 }
 
@@ -167,8 +174,9 @@ void CNetMasterTransferQueue::SetPriority(CNetMasterTransfer& transfer, u32 prio
     m_Transfers.erase(found);
     transfer.Priority = priority;
     Insert(held);
-    const bool isOvertaken =
-        std::any_of(m_Transfers.begin(), Find(transfer), [](const auto& each) { return each->IsWaiting(); });
+    const auto running = std::ranges::count_if(m_Transfers, [](const auto& each) { return each->IsRunning(); });
+    const bool isOvertaken = running >= m_MaxRunning && std::any_of(m_Transfers.begin(), Find(transfer),
+                                                                    [](const auto& each) { return each->IsWaiting(); });
     if (isOvertaken && transfer.IsRunning() && transfer.IsInterruptible())
         Interrupt(transfer);
     else

@@ -49,13 +49,6 @@ void CNetEndpoint::GetSaturation(bool* tcp, bool* udp) const
     }
 }
 
-bool CNetEndpoint::IsSendingSaturated() const
-{
-    bool tcp, udp;
-    GetSaturation(&tcp, &udp);
-    return tcp || udp;
-}
-
 SNetWaiting CNetEndpoint::GetWaiting() const
 {
     SNetWaiting all;

@@ -52,8 +52,7 @@ public:
     virtual void OnPacketReceived(u32 bytes, ENetChannel channel);
     virtual void OnFormReceived(CNetNod& form, u32 bytes, ENetChannel channel);
 
-    void GetSaturation(bool* tcp, bool* udp) const; // whether a connection has more to send than gets through
-    bool IsSendingSaturated() const;
+    void GetSaturation(bool* tcp, bool* udp) const;          // whether a connection has more to send than gets through
     SNetWaiting GetWaiting() const;                          // what waits to be sent by TCP
     u32 GetSendingRate() const { return m_Sent.GetTotal(); } // bytes a second
     u32 GetReceivingRate() const { return m_Received.GetTotal(); }

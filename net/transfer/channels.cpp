@@ -34,6 +34,7 @@ void CNetFileTransfer::SetSendBandwidthLimit(u32 limit)
     if (params.CapBandwidthByRates) limit = std::min(limit, Limits.MaxUploadRateLeft);
     u32 excess = Send.SetLimitAndGetExcess(limit, params.SendChannelTolerance, params.SendShortageGrace);
     if (excess == 0) return;
+    excess -= ReclaimSendChannels(excess);
     // Takes channels from the upload whose turn comes last, then from the one before it.
     for (size_t i = Uploads.size(); i-- != 0 && excess != 0;) {
         const u32 taken = std::min(Uploads[i]->NbChannelsUsed, excess);
@@ -110,11 +111,30 @@ void CNetFileTransfer::AllocateSendChannels(CNetFileTransferUpload& upload)
 
 void CNetFileTransfer::GrowSendChannels(CNetFileTransferUpload& upload)
 {
-    const u32 held = upload.NbChannelsUsed, most = std::min(upload.GetChannelCeiling(), held + Send.Left);
+    // With the channels that are due to a small file, it would take 10 s. Once it runs, it may also use those that
+    // nobody else needs, unless its player has taken fewer than were offered: then TimeOut is set, and the line of that
+    // player would only fill up.
+    const bool mayBorrow = upload.UploadState == CNetFileTransferUpload::EState::Transfer && upload.TimeOut == 0;
+    const u32 ceiling = mayBorrow ? std::max(Limits.MaxChannelPerTransfer, 1u) : upload.GetChannelCeiling();
+    const u32 held = upload.NbChannelsUsed, most = std::min(ceiling, held + Send.Left);
     if (most <= held || !IsTimeReached(GetNow(), upload.TimeOut)) return;
     upload.NbChannelsUsed = most;
     Send.Used += most - held;
     Send.Left -= most - held;
+}
+
+// Takes back up to `count` channels from uploads that use more than are due to their files, and returns how many. They
+// can be used in the next update.
+u32 CNetFileTransfer::ReclaimSendChannels(u32 count)
+{
+    u32 missing = count;
+    for (size_t i = Uploads.size(); i-- != 0 && missing != 0;) {
+        const u32 held = Uploads[i]->NbChannelsUsed, due = std::min(held, Uploads[i]->GetChannelCeiling());
+        const u32 taken = std::min(held - due, missing);
+        if (taken != 0) ReduceSendChannels(*Uploads[i], taken);
+        missing -= taken;
+    }
+    return count - missing;
 }
 
 void CNetFileTransfer::ReduceSendChannels(CNetFileTransferUpload& upload, u32 removedCount)

@@ -98,6 +98,7 @@ class CNetFileTransfer : public CMwNod {
     void ReleaseReceiveChannels(CNetSource& source);
     void AllocateSendChannels(CNetFileTransferUpload& upload);
     void GrowSendChannels(CNetFileTransferUpload& upload);
+    u32 ReclaimSendChannels(u32 count);
     void ReduceSendChannels(CNetFileTransferUpload& upload, u32 removedCount);
     void ReleaseSendChannels(CNetFileTransferUpload& upload);
     void OnChannelAnswer(CNetFileTransferUpload& upload, u32 proposed, u32 accepted);

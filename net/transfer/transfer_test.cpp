@@ -1308,6 +1308,42 @@ TEST_F(FileTransfer, RunsAsFastAsItsChannelsAllow)
     EXPECT_LE(time, 11000u);
 }
 
+// A small file may use all that the line has left, but gives it back when another player waits, even if its own player
+// takes nothing more.
+TEST_F(FileTransfer, SmallFilesUseWhatOthersLeave)
+{
+    const std::string content = MakeContent(30000), other = MakeContent(30001);
+    SPlayer &owner = AddPlayer(), &player = AddPlayer(), &hanging = AddPlayer();
+    owner.Bandwidth = 15000;
+    owner.Own(content);
+    owner.Own(other, "b.tga");
+    hanging.Know(owner);
+    hanging.Want(content);
+    const auto& uploads = owner.Transfer.Uploads;
+    ASSERT_TRUE(RunUntil([&] { return !uploads.empty() && uploads[0]->NbChannelsUsed == 15; }));
+    const std::unique_ptr<SPlayer> stopped = std::move(Players.back());
+    Players.pop_back();
+    player.Know(owner);
+    const CSystemPackDesc& desc = player.Want(other, u"Skins\\b.tga");
+    EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 200)) << "20 s";
+}
+
+// The owner has a fast line, the player a slow one.
+TEST_F(FileTransfer, SmallFilesDoNotFloodASlowLine)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    owner.Own(MakeContent(60000));
+    player.Bandwidth = 2000;
+    player.Know(owner);
+    const CSystemPackDesc& desc = player.Want(MakeContent(60000));
+    const auto& uploads = owner.Transfer.Uploads;
+    ASSERT_TRUE(RunUntil([&] { return !uploads.empty() && uploads[0]->NbChannelsUsedValidated == 2; }));
+    EXPECT_TRUE(RunUntil([&] {
+        if (!uploads.empty()) EXPECT_LE(uploads[0]->NbChannelsUsed, 6u);
+        return desc.GetFid();
+    }));
+}
+
 TEST_F(FileTransfer, UploadUsesNoMoreChannelsThanTheReceiverAccepts)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();

@@ -99,8 +99,9 @@ static auto GetTurn(const CMwNodRef<CNetFileTransferUpload>& upload)
                       upload->PriorityLevel);
 }
 
-// If the running uploads leave no room for the next one that waits, stops the last of them in the list. An upload that
-// stands before the waiting one is never stopped.
+// If the running uploads leave no room for the next one that waits, takes back the channels that small files use beyond
+// their due. If there are none, stops the last of the running uploads in the list. An upload that stands before the
+// waiting one is never stopped.
 void CNetFileTransfer::PauseLastUploadForNext()
 {
     constexpr u32 kChannel = 1000;
@@ -108,6 +109,7 @@ void CNetFileTransfer::PauseLastUploadForNext()
     const auto end = Uploads.begin() + std::min<size_t>(Uploads.size(), g_NetTransferParams.UploadActivationWindow);
     const auto next = std::find_if(Uploads.begin(), end, [](const auto& upload) { return upload->IsReadyToStart(); });
     if (next == end) return;
+    if (NbOfCurrentUls < Limits.MaxUploads && ReclaimSendChannels((*next)->GetChannelCeiling()) != 0) return;
     const auto last = std::find_if(Uploads.rbegin(), std::reverse_iterator(next),
                                    [](const auto& upload) { return upload->NbChannelsUsed > 0; });
     if (last != std::reverse_iterator(next)) (*last)->StopTransfer();

@@ -81,7 +81,14 @@ CSystemFid* CSystemPackManager::FindCacheFile(const SSha256& checksum, std::u16s
         checksum != SSha256() && checksum != CSystemPackDesc::kAdImage && checksum != CSystemPackDesc::kInContainer;
     if (!m_CacheFolder || !isByContent || name.empty()) return nullptr;
     CSystemFid* const file = m_CacheFolder->GetFidByPath(MakeCacheFileName(CFastStringInt(name), checksum));
-    return file && file->Exists() ? file : nullptr;
+    if (file && file->Exists()) return file;
+    if (IsLightMapName(name)) return nullptr;
+    // The same content may lie there under another name, because it is downloaded only once.
+    const auto [begin, end] = m_ByContent.FindRange(std::pair(checksum, false));
+    const auto same = std::find_if(begin, end, [this](const auto& entry) {
+        return IsInCacheFolder(*entry.second) && entry.second->GetFid()->Exists();
+    });
+    return same == end ? nullptr : same->second->GetFid();
 }
 
 CSystemPackDesc* CSystemPackManager::FindInCache(const SSha256& checksum, std::u16string_view name)
@@ -89,7 +96,7 @@ CSystemPackDesc* CSystemPackManager::FindInCache(const SSha256& checksum, std::u
     CSystemFid* const file = FindCacheFile(checksum, name);
     if (!file || (!IsLightMapName(name) && ComputeFidChecksum(*file) != checksum)) return nullptr;
     CSystemPackDesc* const awaited = FindPackDescByChecksum(checksum, name);
-    if (!awaited) return &FindOrCreatePackDesc(checksum, name, file);
+    if (!awaited) return &CreatePackDesc(checksum, name, file, nullptr);
     awaited->SetFid(file);
     awaited->IsValid = true;
     return awaited;
@@ -371,5 +378,5 @@ void CSystemPackManager::RescanCache()
     RemovePackDescsWithoutFile();
     if (!m_CacheFolder) return;
     ScanFolder(*m_CacheFolder, false);
-    DeleteNotesWithoutCachedFiles();
+    TidyNotes();
 }

@@ -207,7 +207,7 @@ private:
     void WriteInCache(const CFastStringInt& path, std::span<const u8> bytes);
     CSystemPackDesc* FindOwn(std::u16string_view name); // the user's own file of that name
     std::unordered_set<const CSystemFid*> CollectNeededByFiles();
-    void DeleteNotesWithoutCachedFiles();
+    void TidyNotes();
     void UpdateLocatorFromList(const TiXmlElement& locator, u64 listTime);
 
     const SSystemStdFolders* m_StdFolders;

@@ -254,6 +254,8 @@ TEST_F(PackManager, ReadsOldNotesOfUsedFilesAndKeepsNewerOnes)
     const std::string first(bytes.begin(), bytes.end()), newer = "\x09\xFF\xFF\xFF" + first;
     Files.Disk.Write(note, first);
     EXPECT_EQ(Manager->FindFilesUsedBy(map, false).size(), 1u);
+    Manager->RescanCache();
+    EXPECT_EQ(Files.Disk.Read(note), first + std::string("\5\0\0\0\0\0\0\0", 8)) << "now with the size of the map";
     Files.Disk.Write(note, newer);
     EXPECT_EQ(Manager->FindFilesUsedBy(map, false).size(), 0u);
     Manager->RescanCache();
@@ -297,6 +299,38 @@ TEST_F(PackManager, KeepsTheContentsThatAMapWasSavedWith)
     std::filesystem::remove(Files.Disk.Host / "user/Maps/Moved.Map.Kvz");
     Files.Disk.Write("user/Maps/Other.Map.Kvz", "b map");
     EXPECT_TRUE(trim()) << "another map of the same size does not need them";
+}
+
+// A map uses the same picture under two names. The picture was downloaded once, so it lies in the cache under one of
+// them. Another map uses it only under the other name.
+TEST_F(PackManager, KeepsAPictureUnderEachOfItsNames)
+{
+    constexpr const char16_t *kFirst = u"Skins\\A\\Flat.tga", *kSecond = u"Skins\\B\\Flat.tga";
+    const SSha256 checksum = ComputeSha256("flat");
+    const std::string cached = "user/Cache/" + ToUtf8(CSystemPackManager::MakeCacheFileName(kFirst, checksum));
+    Files.Disk.Write(cached, "flat");
+    Files.Disk.Write("user/Maps/Cup.Map.Kvz", "a map");
+    Files.Disk.Write("user/Maps/Duel.Map.Kvz", "b map");
+    CSystemPackDesc* const first = Manager->ResolvePackDescRef(checksum, kFirst, "");
+    CSystemPackDesc& second = Manager->FindOrCreatePackDesc(checksum, kSecond, nullptr);
+    second.SetFid(first->GetFid());
+    const auto count = [&](const char16_t* map) {
+        return Manager->FindFilesUsedBy(*Files->GetFidByPath(map), false).size();
+    };
+    Manager->NoteFilesUsedBy(*Files->GetFidByPath(u":user:\\Maps\\Cup.Map.Kvz"), { first, &second });
+    Manager->NoteFilesUsedBy(*Files->GetFidByPath(u":user:\\Maps\\Duel.Map.Kvz"), { &second });
+    for (int i = 0; i < 2; ++i) {
+        Manager->SaveCache();
+        Start();
+        Manager->LoadCache();
+        Manager->RescanCache();
+        EXPECT_EQ(count(u":user:\\Maps\\Duel.Map.Kvz"), 1u);
+        EXPECT_EQ(count(u":user:\\Maps\\Cup.Map.Kvz"), 2u);
+    }
+    std::filesystem::remove(Files.Disk.Host / "user/Maps/Cup.Map.Kvz");
+    Manager->SetCacheFolder(Files->GetFolderByPath(u":user:\\Cache"), 1);
+    Manager->TrimCache();
+    EXPECT_TRUE(std::filesystem::exists(Files.Disk.Host / cached));
 }
 
 TEST_F(PackManager, SavingKeepsIndexEntriesOfOtherPrograms)

@@ -179,14 +179,21 @@ std::unordered_set<const CSystemFid*> CSystemPackManager::CollectNeededByFiles()
 }
 
 // Deletes a note if none of the files that it names is in the cache. Files that lie elsewhere are found without a note.
-void CSystemPackManager::DeleteNotesWithoutCachedFiles()
+// Adds the FileSize that notes by older programs lack, so that their files can still be found after they were renamed.
+void CSystemPackManager::TidyNotes()
 {
     CSystemFids* const notes = m_CacheFolder->GetFolderByPath(kFolderOfNotes);
     if (!notes) return;
     for (CSystemFid* const stored : notes->CollectFids()) {
-        const SNote note = Read(stored);
+        SNote note = Read(stored);
+        if (note.Version > note.kNewest) continue;
         const auto isInCache = [&](const SNoted& noted) { return FindCacheFile(noted.Checksum, noted.Name); };
-        if (note.Version <= note.kNewest && std::ranges::none_of(note.Contents, isInCache)) stored->DeleteOnDisk(false);
+        if (std::ranges::none_of(note.Contents, isInCache))
+            stored->DeleteOnDisk(false);
+        else if (note.FileSize == 0 && IsThere(note, *stored)) {
+            note.FileSize = CSystemEngine::s_Instance->GetFidByPath(note.Place)->GetSize();
+            stored->WriteContent(Write(std::move(note)));
+        }
     }
 }
 

@@ -32,12 +32,16 @@ CGameInputSource* SourceOf(const CGameNetPlayerInfo& player)
     return inGame ? inGame->GetInputSource() : nullptr;
 }
 
-// How much data waits to be sent, and for how long it has waited.
+// How much data holds up all records, and for how long it has waited to be sent. On a server, data only counts if the
+// line is full. On a client, only data for the server counts, and not what other players fetch.
 struct SBacklog {
     explicit SBacklog(const CGameNetwork& session)
     {
         const u32 now = session.Server->GetNow();
-        for (const SNetWaiting& waiting : { session.Server->GetWaiting(), session.Client->GetWaiting() }) {
+        const CNetConnection* const server = session.Client->GetMainConnection();
+        const SNetWaiting none;
+        for (const SNetWaiting& waiting : { session.Server->IsLineFull() ? session.Server->GetWaiting() : none,
+                                            server ? server->GetWaiting() : none }) {
             Bytes += waiting.Bytes;
             if (waiting.Bytes != 0) Age = std::max(Age, now - waiting.Since);
         }
@@ -155,7 +159,8 @@ void CGameInputRelay::SendLocalRecord(u32 now)
 
     const CGameNetPlayerInfo& local = *m_Session.LocalPlayer;
     SPlayer& player = PlayerOf(local);
-    if (m_Session.Server->IsSendingSaturated() || m_Session.Client->IsSendingSaturated()) return;
+    const CNetConnection* const server = m_Session.Client->GetMainConnection();
+    if (!server || server->IsTCPSaturated || server->WasUDPPacketDropped) return;
     if (IsWatching(local) || !CanExchangeRecords(local) || now - player.LastSend < kSendInterval) return;
     const SBacklog backlog(m_Session);
     const u64 others = m_Session.PlayerInfos.size() - 1;
@@ -206,6 +211,8 @@ u64 CGameInputRelay::SendTo(const CGameNetPlayerInfo& receiver, u32 now, u64 bud
 {
     const SNetServerConnectionRef client = m_Session.Server->FindPlayer(receiver.GetPlayerId());
     if (!client || !CanExchangeRecords(receiver)) return 0;
+    // On a slow line, records would come later and later behind all that waits already.
+    if (client->Connection->GetWaiting().Bytes > m_Session.LocalPlayer->UploadRate) return 0;
     SPlayer& player = PlayerOf(receiver);
     const u32 elapsed = now - player.LastSend;
     if (elapsed < kSendInterval || player.LastBytes * u64(1000) / elapsed > receiver.DownloadRate) return 0;

@@ -212,6 +212,50 @@ TEST(InputRelay, BringsInputsToEverybody)
     EXPECT_EQ(host.PlayerOf(idOfBob).Applied, before + 1);
 }
 
+// Eve's line takes nothing. Neither what the host sends her, such as a map, nor what Ada sends her, such as a skin,
+// keeps the others from seeing each other's moves.
+TEST(InputRelay, SlowPlayerDoesNotHoldUpMovesOfOthers)
+{
+    SRound round;
+    CPlayingMachine eve("eve");
+    eve.Join(round.Host);
+    const auto runAll = [&] { RunFrames({ &round.Host, &round.Ada, &round.Bob, &eve }, 100); };
+    runAll();
+    ASSERT_TRUE(IsInGame(*eve));
+    const CMwNodRef<CNetConnection> fromAda = round.Ada.Do([&] {
+        const SSockAddr address = eve->Server->Info->LocalTcp;
+        const CMwNodRef<CNetServerInfo> info(new CNetServerInfo("DrovaSphere", "392"));
+        info->SetAddresses(address.Ip, address.Port, 0);
+        auto identity = std::make_shared<CNetRequestData>();
+        identity->Kind = CNetRequestData::kGameIdentity;
+        return CMwNodRef(&round.Ada->Client->Connect(*info, identity));
+    });
+    runAll();
+    ASSERT_EQ(fromAda->GetStateClass(), CNetConnection::Established);
+
+    const CMwNodRef<CNetConnection> fromHost =
+        round.Host->Server->FindPlayer(eve->LocalPlayer->GetPlayerId())->Connection;
+    const auto fill = [](CPlayingMachine& machine, CNetConnection& connection) {
+        constexpr u32 kRate = 50000;
+        machine.Do([&] {
+            machine->LocalPlayer->SetRates(kRate, kRate);
+            CGameNetFormTunnel message;
+            message.Data.resize(100'000);
+            RandomBytes(message.Data);
+            while (connection.GetWaiting().Bytes <= 2 * kRate) ASSERT_TRUE(connection.Send(message));
+        });
+    };
+    const CTestPlayer &adaAtBobs = round.Bob.PlayerOf(round.Ids[1]), &bobAtAdas = round.Ada.PlayerOf(round.Ids[2]);
+    const u32 ofAda = adaAtBobs.Applied, ofBob = bobAtAdas.Applied;
+    for (int i = 0; i < 500; ++i) {
+        fill(round.Host, *fromHost);
+        fill(round.Ada, *fromAda);
+        round.Run(1);
+    }
+    EXPECT_GE(adaAtBobs.Applied - ofAda, 3u);
+    EXPECT_GE(bobAtAdas.Applied - ofBob, 3u);
+}
+
 // A router gives Ada's datagrams another port, as it may do after a long silence. Later, the server gets no datagrams
 // at all, but still sends them. Each time, Ada and Bob soon see each other's moves again.
 TEST(InputRelay, GoesOnWhenDatagramsGetLost)
