@@ -27,6 +27,8 @@ main() {
     if (Now - Start > 3000) Waited = "long";
     UIManager.UIAll.StatusMessage = "after " ^ Waited;
     while (!MatchEndRequested) yield;
+    RequestUnloadMap();
+    while (MapLoaded) yield;
 })";
 
 // Makes the title play the mode `script` in all games: solo, online and on a shared screen. The game must be open, and

@@ -1949,24 +1949,31 @@ void JoinEvening(u16 port, int host)
 }
 
 // This mode gives each player a number, and counts how often the player has got one. All players read the number and
-// the count.
+// the count. The mode also counts the maps. After each map, it takes its time, as if it showed a ranking.
 constexpr const char* kNumbers = R"(main() {
-    RequestLoadMap();
-    while (!MapLoaded) yield;
     declare Last = 0;
-    while (!MatchEndRequested) {
-        declare All = MapName ^ ": ";
-        foreach (User in Users) {
-            declare Integer Number for User;
-            declare persistent Integer Count for User;
-            if (Number == 0) {
-                Last += 1;
-                Number = Last;
-                Count += 1;
+    declare Map = 0;
+    while (True) {
+        RequestLoadMap();
+        while (!MapLoaded) yield;
+        Map += 1;
+        while (!MatchEndRequested) {
+            declare All = MapName ^ " " ^ Map ^ ": ";
+            foreach (User in Users) {
+                declare Integer Number for User;
+                declare persistent Integer Count for User;
+                if (Number == 0) {
+                    Last += 1;
+                    Number = Last;
+                    Count += 1;
+                }
+                All = All ^ User.Name ^ " " ^ Number ^ "/" ^ Count ^ ", ";
             }
-            All = All ^ User.Name ^ " " ^ Number ^ "/" ^ Count ^ ", ";
+            foreach (User in Users) UIManager.GetUI(User).StatusMessage = All;
+            yield;
         }
-        UIManager.UIAll.StatusMessage = All;
+        sleep(11000);
+        RequestUnloadMap();
         yield;
     }
 })";
@@ -1992,9 +1999,9 @@ struct SPlayer : SCompany {
     {
         const auto isThere = [&] {
             Press(SDL_SCANCODE_F1);
-            return ReadScreen(*this, *Screen).find("Oasis: ") != CFastString::npos;
+            return ReadScreen(*this, *Screen).find("Oasis 2: ") != CFastString::npos;
         };
-        EXPECT_TRUE(RunUntil(isThere, 500)) << GetState();
+        EXPECT_TRUE(RunUntil(isThere, 2000)) << GetState();
     }
 };
 
@@ -2006,7 +2013,7 @@ void HostPlayers(u16 port, const SPlayer::FProfile& profile, int first, int seco
     game.MakeServer();
     ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
     last.Call();
-    game.Reads("Bay: Player 1/1, Player 2/1, Player 3/1, ");
+    game.Reads("Bay 1: Player 1/1, Player 2/1, Player 3/1, ");
     game.Say("All there");
     ASSERT_TRUE(game.IsPlayedBy(2)) << game.GetState();
     game.Reads("Somebody 3/1, ");

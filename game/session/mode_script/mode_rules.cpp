@@ -109,10 +109,10 @@ void CModeRules::ResetGameTimeIfTooHigh()
 void CModeRules::BeginMap()
 {
     if (std::exchange(m_MustRestart, false)) m_Script->Restart(); // each match starts the script anew
-    m_IsMapOver = m_Script->MatchEndRequested = false;
+    m_IsMapOver = m_Script->MatchEndRequested = m_Script->KnowsOfMatchEnd = false;
     // The first run on the map covers only one frame, because the time in which the map was loaded does not count.
     m_LastRun = MwGetTime(EMwClock::Game) - CMwCmdBufferCore::s_Instance->ScaledTimer.ScaledStepMs();
-    m_EndDeadline.reset();
+    m_EndRequestTime.reset();
     if (std::exchange(m_WantsMap, false)) ShowMapToScript();
 }
 
@@ -136,11 +136,13 @@ CModeRules::ENext CModeRules::Run()
 
 bool CModeRules::TryToEndMatch()
 {
-    constexpr u32 kPatience = 10000; // in ms: how long the script may take to end the match
+    // In ms: how long the script may take to end the match. A script that knows of the request may still show films and
+    // a ranking.
+    constexpr u32 kPatience = 10'000, kPatienceForRanking = 60'000;
     const u32 now = CMwCmdBufferCore::s_Instance->Timer.NowMs;
-    if (!m_EndDeadline) m_EndDeadline = now + kPatience;
+    if (!m_EndRequestTime) m_EndRequestTime = now;
     m_Script->MatchEndRequested = true;
-    if (!m_IsMapOver && !IsTimeReached(now, *m_EndDeadline)) return false;
+    if (now - *m_EndRequestTime < (m_Script->KnowsOfMatchEnd ? kPatienceForRanking : kPatience)) return false;
     if (!m_IsMapOver) m_Script->Restart();
     return true;
 }

@@ -51,7 +51,7 @@ private:
     std::optional<CScriptSettings> m_ServerSettingsBeforeLocalGame;
     u32 m_LastRun = 0; // in ms of game time
     bool m_WantsMap = false, m_IsMapOver = false, m_MustRestart = false;
-    std::optional<u32> m_EndDeadline; // until this time, in ms, the script may end the match by itself
+    std::optional<u32> m_EndRequestTime; // when the script was first asked to end the match, in ms
     // the replays that LoadReplayGhosts has read, each with the best time that it had then
     std::set<std::pair<const CSystemFid*, u32>> m_LoadedReplays;
 };

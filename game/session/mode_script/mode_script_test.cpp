@@ -212,11 +212,14 @@ TEST_F(ModeScript, ReturningPlayerKeepsItsVariables)
 TEST_F(ModeScript, PlayerReferencesStayRightAsPlayersComeAndGo)
 {
     EXPECT_TRUE(Load("declare CGamePlayerInfo Leader; declare Name = \"\"; declare Integer[CGamePlayerInfo] Rounds;"
-                     "declare CGamePlayerInfo[] Reds; while (True) { foreach (User in Users) {"
+                     "declare CGamePlaygroundScore Best; declare CGamePlayerInfo[] Reds;"
+                     "while (True) { foreach (User in Users) {"
                      "if (!Rounds.existskey(User)) { Rounds[User] = 0; if (Rounds.count % 2 == 1) Reds.add(User); }"
                      "Rounds[User] += 1; }"
-                     "if (Name == \"\" && Users.count == 3) { Leader <=> Users[1]; Name = Leader.Login; }"
-                     "if (Leader != Null) assert(Leader.Login == Name);"
+                     "if (Name == \"\" && Users.count == 3)"
+                     "{ Leader <=> Users[1]; Best <=> Scores[1]; Name = Leader.Login; }"
+                     "if (Leader != Null) assert(Leader.Login == Name && Best.User.Login == Name);"
+                     "if (Leader == Null) assert(Best == Null);"
                      "declare All = Name; foreach (User in Users) { All = All ^ \" \" ^ User.Login ^ Rounds[User];"
                      "if (Reds.exists(User)) All = All ^ \"!\"; } log(All); yield; }"));
     std::map<CFastString, u32> rounds;

@@ -21,6 +21,7 @@
 #include "game/session/mode_script/score.h"
 #include "game/session/mode_script/xml_rpc.h"
 #include "game/session/play/players_ui.h"
+#include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/rounds/map_list.h"
 #include "game/session/rounds/seats.h"
@@ -51,7 +52,7 @@ MW_CLASS_TABLE(CGamePlaygroundScript) = {
         FIELD(NeutralEmblemUrl, .Access = kReadWrite, SET(SetNeutralEmblemUrl)),
         FIELD(Now, .Access = kRead),
         FIELD(Period, .Access = kRead),
-        FIELD(MatchEndRequested, .Access = kReadWrite),
+        VALUE(bool, MatchEndRequested, .Access = kReadWrite, GET(ReadMatchEndRequest), SET(SetMatchEndRequest)),
         FIELD(ServerShutdownRequested, .Access = kRead),
         VALUE(bool, MapLoaded, .Access = kRead, GET(IsMapLoaded)),
         METHOD(RequestLoadMap),
@@ -340,15 +341,20 @@ void CGamePlaygroundScript::UpdateScores()
 
 void CGamePlaygroundScript::UpdateLists()
 {
+    m_Players.clear();
     Users.clear();
     Teams.clear();
     MapList.clear();
     if (!m_Session) {
         if (CGamePlayerInfo* const player = CurrentGame().LocalPlayer.Get()) Users.push_back(player);
+        m_Players.assign(Users.begin(), Users.end());
         return;
     }
-    for (const auto& player : m_Session->PlayerInfos)
-        if (player->IsPerson()) Users.push_back(static_cast<CGamePlayerInfo*>(player.Get()));
+    for (const auto& player : m_Session->PlayerInfos) {
+        if (!player->IsPerson()) continue;
+        m_Players.emplace_back(static_cast<CGamePlayerInfo*>(player.Get()));
+        if (MemberOf(*m_Session, *player).Sync == SGameNetMember::Synchronised) Users.push_back(m_Players.back());
+    }
     if (!m_Session->ServerInfo) return;
     const auto& server = static_cast<const CGameCtnNetServerInfo&>(*m_Session->ServerInfo);
     for (u32 team = 0; team < 3; ++team) Teams.push_back(&server.GetTeamProfile(team));
@@ -470,7 +476,7 @@ u32 CGamePlaygroundScript::Synchro_AddBarrier()
 {
     ++m_BarrierCount;
     m_BarrierTime = Now;
-    for (const CMwNodRef<CGamePlayerInfo>& player : Users) TellPlayerOfNewBarrier(*player, m_BarrierCount);
+    for (const CMwNodRef<CGamePlayerInfo>& player : m_Players) TellPlayerOfNewBarrier(*player, m_BarrierCount);
     return m_BarrierCount;
 }
 
@@ -481,7 +487,7 @@ EMwParamResult CGamePlaygroundScript::Synchro_BarrierReached(bool& isReached, u3
     if (barrier == 0) return kParamDone;
     const u32 waited = Now - m_BarrierTime;
     isReached = waited > g_GameNetTuning.BarrierTimeOut ||
-                std::ranges::all_of(Users, [&](const CMwNodRef<CGamePlayerInfo>& player) {
+                std::ranges::all_of(m_Players, [&](const CMwNodRef<CGamePlayerInfo>& player) {
                     return HasReachedBarrier(*player, barrier) ||
                            (waited > g_GameNetTuning.ShortBarrierTimeOut && HasShortBarrierTimeOut(*player));
                 });

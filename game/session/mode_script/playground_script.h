@@ -77,6 +77,7 @@ class CGamePlaygroundScript : public CMwNod {
     } SoloRecord;
     bool IsMapHiddenFromScript = false; // the script has not asked for the current map, or has let go of it
     bool MatchEndRequested = false, ServerShutdownRequested = false;
+    mutable bool KnowsOfMatchEnd = false; // the script has read MatchEndRequested since the request
     struct SNextMap {
         u32 PlaylistIndex = 0;
         bool IsChosen = false;
@@ -117,6 +118,8 @@ private:
     CGamePlaygroundUIConfigMgr* GetUIManager() const;
     SGameModeServices* GetServices() const;
     bool IsLadderRequestInProgress() const;
+    bool ReadMatchEndRequest() const { return KnowsOfMatchEnd = MatchEndRequested; }
+    void SetMatchEndRequest(const bool& isRequested) { MatchEndRequested = isRequested; }
     bool IsTeamMode() const;
     void SetTeamMode(const bool& isTeamMode); // when the script ends, the team mode is switched off
 
@@ -151,6 +154,8 @@ private:
     u32 Now = 0, Period = 0;
     CFastString NeutralEmblemUrl;
     CFastBuffer<CMwNodRef<CGamePlayerInfo>> Users; // Users, Teams, MapList and Scores are renewed for each run
+    // all of Users, and those who are still joining. They have no UI yet, but barriers wait for them
+    std::vector<CMwNodRef<CGamePlayerInfo>> m_Players;
     CFastBuffer<CMwNodRef<CGameTeamProfile>> Teams;
     CFastBuffer<CMwNodRef<CGameCtnChallengeInfo>> MapList;
     CFastBuffer<CMwNodRef<CGamePlaygroundScore>> Scores; // one for each of Users, in the same order

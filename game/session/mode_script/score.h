@@ -7,6 +7,9 @@
 class CGamePlaygroundScore : public CMwNod {
     MW_CLASS(CGamePlaygroundScore, CMwNod)
 
+    // A script that keeps a score finds it again by this id, even if other players have left.
+    CMwId* GetIdPtr() override { return User ? static_cast<CMwNod&>(*User).GetIdPtr() : nullptr; }
+
     CMwNodLink<CGamePlayerInfo> User;
     bool IsRegisteredForLadderMatch = false; // set by game/session/tools/ladder_match.cpp
     s32 LadderRankSortValue = 0;             // players are ranked by this number, the lowest first; 0: not ranked

@@ -107,6 +107,18 @@ bool HasServerBegun(const CGameCtnNetwork& session, u32 round)
     });
 }
 
+// Marks the guests who have arrived as racers, because the mode may look for racers as soon as the round begins. Their
+// own machines say the same, but only a moment later.
+void LetGuestsRace(CGameCtnNetwork& session)
+{
+    for (const auto& each : session.PlayerInfos) {
+        const auto& player = static_cast<const CGamePlayerInfo&>(*each);
+        if (each == session.LocalPlayer || player.PlaygroundRoundNum < ServerOf(session).PlaygroundRoundNum) continue;
+        each->ForcedSpectator = false;
+        session.UpdatePlayingPlayers(*each);
+    }
+}
+
 // Returns false if the connection is lost.
 CMwRoutineOf<bool> WaitForPlayers(CGameCtnNetwork& session, CMwNodRef<CGamePlayerInfo> player)
 {
@@ -142,5 +154,6 @@ CMwRoutineOf<bool> NetLoop_Synchronize(CGameCtnNetwork& session)
     co_await NextFrame();
     const bool isReady = co_await WaitForPlayers(session, player.Info);
     player.WatchesOn = !isReady;
+    if (isReady && session.IsHosting) LetGuestsRace(session);
     co_return isReady;
 }

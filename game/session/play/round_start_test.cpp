@@ -92,6 +92,9 @@ TEST(RoundStart, HostAndGuestStartTheSameRound)
     bool isHostWaiting = true, isBobWaiting = true;
     for (; isHostWaiting || isBobWaiting; frame()) {
         if (isHostWaiting) isHostWaiting = host.Do([&] { return ofHost.Resume(); });
+        if (!isHostWaiting)
+            for (const auto& each : host->PlayerInfos)
+                ASSERT_FALSE(each->ForcedSpectator) << "the mode counts the racers";
         if (isBobWaiting) isBobWaiting = bob.Do([&] { return ofBob.Resume(); });
         ++frames;
         ASSERT_LT(frames, 450);
