@@ -354,6 +354,9 @@ void CNetFileTransferDownload::StartOverAfterWriteError()
     if (ActiveUrlSource) ActiveUrlSource->CancelForNow();
     DiscardTempFile();
     if (ActiveSource) ActiveSource->InterruptTransfer = true;
+    constexpr u32 kPause = 300'000; // ms; after this time, the disk may have room for the whole file
+    IsActive = false;
+    EarliestActivationTime = Now() + kPause;
 }
 
 bool CNetFileTransferDownload::OpenTempFile()

@@ -32,6 +32,11 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     void AddUrlSource(const CFastString& url, bool isFromPeer = false);
     void RemovePeerSources();
     void RemoveUrlSources();
+    // Returns whether players can be asked for the file, or a web address sends it.
+    bool HasSourceNow() const
+    {
+        return DownloadState != EState::WaitingSources && (!Sources.empty() || ActiveUrlSource);
+    }
     CNetSource* FindSource(u16 id) const;
     u16 NextSourceId() const;
 

@@ -415,7 +415,8 @@ void CNetFileTransfer::RemoveDownload(CNetFileTransferDownload& download)
 void CNetFileTransfer::SetDownloadPriority(CNetFileTransferDownload& download, u32 priority)
 {
     MarkPriority(download, priority);
-    const u8 level = u8(std::min(priority + GetKindPriority(*download.PackDesc), 255u));
+    const u8 kind = download.IsAwaited ? 0 : GetKindPriority(*download.PackDesc);
+    const u8 level = u8(std::min(priority + kind, 255u));
     if (level == download.PriorityLevel) return;
     const u8 keeping = priority == 100 ? CNetFileTransferDownload::kWasUrgent
                        : priority >= kBackground
@@ -454,6 +455,7 @@ bool CNetFileTransfer::MarkDownloadAwaited(const CSystemPackDesc& desc)
     if (!std::exchange(download->IsAwaited, true)) {
         download->SkipServerSource = false;
         download->EarliestActivationTime = 0;
+        SetDownloadPriority(*download, 0); // goes before all files for which the game does not wait
         for (const auto& peer : IPSources)
             if (peer->IsServer && !peer->ConnectionTested) peer->ConnectTimeOut = 0;
     }

@@ -155,8 +155,9 @@ private:
     void InsertDownload(CMwNodRef<CNetFileTransferDownload> download);
     void RemoveDownload(CNetFileTransferDownload& download);
     void GiveFileToOtherDownloads(const CNetFileTransferDownload& stored);
-    // Returns false if the download must be removed.
-    bool StepDownload(CNetFileTransferDownload& download, u32 index, u32* activatedCount);
+    // `place`: how many downloads before this one can get their file now. Returns false if the download must be
+    // removed.
+    bool StepDownload(CNetFileTransferDownload& download, u32 index, u32 place, u32* activatedCount);
     void UpdateDownloads();
     void PauseLastUploadForNext();
     void UpdateUploads();

@@ -1175,6 +1175,41 @@ TEST_F(FileTransfer, FilesThatTheGameWaitsForArriveWithinSeconds)
     EXPECT_TRUE(RunUntil([&] { return std::ranges::all_of(files, &CSystemPackDesc::GetFid); }, kFrames));
 }
 
+// A map has a hundred signs that nobody has any more. Their web site takes connections, but does not answer. The map's
+// large item and a player's skin come all the same.
+TEST_F(FileTransfer, LostFilesDoNotHoldUpOthers)
+{
+    g_NetTransferParams = {};
+    CScriptedWebServer silent([](const std::string&) { return std::string(CScriptedWebServer::kSilence); });
+    CNetMasterServer master;
+    SPlayer &server = AddPlayer(), &player = AddPlayer(&master);
+    server.Bandwidth = 43000;
+    Join(player, server, server.Transfer.Address, true);
+    std::vector<CSystemPackDesc*> files;
+    for (int i = 0; i < 100; ++i) {
+        const std::string sign = std::to_string(i);
+        files.push_back(player.Packs->GetOrCreatePackDesc(ComputeSha256(sign), Widen(sign)));
+        files.back()->Url = silent.GetUrl() + "/" + sign;
+    }
+    for (const std::string& content : { Content, Content + "skin" }) {
+        const std::string name = std::to_string(content.size());
+        server.Own(content, name.c_str());
+        files.push_back(player.Packs->GetOrCreatePackDesc(ComputeSha256(content), Widen(name)));
+    }
+    const CSystemPackDesc &skin = *files[101], &item = *files[100];
+    u32 renewals = 0;
+    const auto areHere = [&] {
+        for (CSystemPackDesc* const file : files)
+            if (renewals % 100 == 0 && !file->GetFid()) player.Transfer.RequestDownload(*file, 0); // as the game does
+        ++renewals;
+        if (!item.GetFid()) player.Transfer.MarkDownloadAwaited(item);
+        return item.GetFid() && skin.GetFid();
+    };
+    EXPECT_TRUE(RunUntil([&] { return areHere() || item.GetFid(); }, 400)) << "40 s";
+    EXPECT_TRUE(RunUntil(areHere, 3000)) << "5 minutes";
+    Players.clear();
+}
+
 // Two items have the same texture, each in its own folder. The player stores it only once.
 TEST_F(FileTransfer, PacksWithTheSameContentShareOneFile)
 {

@@ -39,17 +39,19 @@ void CNetFileTransfer::Update()
 
 void CNetFileTransfer::UpdateDownloads()
 {
-    u32 activatedCount = 0;
+    u32 activatedCount = 0, place = 0;
     for (u32 i = 0; i < Downloads.size();) { // callbacks may change the list
         const CMwNodRef<CNetFileTransferDownload> download = Downloads[i];
-        if (StepDownload(*download, i, &activatedCount))
+        if (StepDownload(*download, i, place, &activatedCount)) {
+            // Files that nobody can give now take no place, so that others have their turn.
+            place += download->HasSourceNow();
             ++i;
-        else
+        } else
             RemoveDownload(*download);
     }
 }
 
-bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 index, u32* activatedCount)
+bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 index, u32 place, u32* activatedCount)
 {
     const SNetFileTransferParams& params = g_NetTransferParams;
     const bool isHopeless = download.DownloadState == EState::WaitingSources &&
@@ -70,10 +72,10 @@ bool CNetFileTransfer::StepDownload(CNetFileTransferDownload& download, u32 inde
             download.NbOfEffectiveSources == 0 ? EState::WaitingSources : EState::ProcessingSources;
     if (download.DownloadState != EState::ProcessingSources) return true;
 
-    const bool mayBegin = index < params.DownloadActivationWindow &&
+    const bool mayBegin = place < params.DownloadActivationWindow &&
                           *activatedCount < params.DownloadActivationsPerUpdate &&
                           IsTimeReached(GetNow(), download.EarliestActivationTime);
-    download.MayTransfer = download.IsActive ? index < params.DownloadActiveWindow : mayBegin;
+    download.MayTransfer = download.IsActive ? place < params.DownloadActiveWindow : mayBegin;
     if (!download.IsActive && mayBegin) ++*activatedCount;
     download.IsActive |= mayBegin;
     if (download.AcceptUrl) download.UpdateUrlSources();
