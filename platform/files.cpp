@@ -380,6 +380,21 @@ SResult RenameFile(std::u16string_view source, std::u16string_view target, bool 
     return copied && !RemoveFile(source) ? GetFailure() : copied;
 }
 
+static SResult CopyContent(std::u16string_view source, std::u16string_view target)
+{
+    CHostFile from, to;
+    if (!from.Open(source, CHostFile::Reads)) return from.Close();
+    to.Open(target, CHostFile::Replaces);
+    std::vector<u8> piece(1 << 20);
+    for (u64 at = 0, size = from.GetSize(); to.IsOpen() && at < size;) {
+        const u32 count = from.Read(piece.data(), u32(piece.size()), at);
+        if (count == 0) to.DiscardWrites();
+        if (count == 0 || to.Write(piece.data(), count, at) != count) break;
+        at += count;
+    }
+    return to.Close();
+}
+
 SResult CopyFile(std::u16string_view source, std::u16string_view target, bool replace)
 {
     const std::string from = HostPath(source), to = HostPath(target);
@@ -392,10 +407,15 @@ SResult CopyFile(std::u16string_view source, std::u16string_view target, bool re
     std::error_code error;
     std::filesystem::copy_file(from, copy, std::filesystem::copy_options::overwrite_existing, error);
     if (!error) std::filesystem::last_write_time(copy, std::filesystem::last_write_time(from, error), error);
-    const std::lock_guard lock(GetUnfinished().Naming);
-    SResult copied = Finish(copy, to, error ? GetFailure(error.value()) : SResult());
-    if (!copied) unlink(copy.c_str()); // a copy that could not get its name can go, because the source still exists
-    return copied;
+    SResult copied;
+    {
+        const std::lock_guard lock(GetUnfinished().Naming);
+        copied = Finish(copy, to, error ? GetFailure(error.value()) : SResult());
+        if (!copied) unlink(copy.c_str()); // a copy that could not get its name can go, because the source still exists
+    }
+    // On a disk of another system, such as NTFS, all files may belong to root, and everybody may write to them. Only
+    // root can set their rights and times, so the copy gets the content only.
+    return error == std::errc::operation_not_permitted ? CopyContent(source, target) : copied;
 }
 
 bool SetReadOnly(std::u16string_view path, bool isReadOnly)

@@ -1,6 +1,8 @@
 #include "platform/exit_cleanup.h"
 #include "platform/files.h"
 
+#include "tests/failing_calls.h"
+#include "tests/full_disk.h"
 #include "tests/temporary_folder.h"
 
 #include <cstddef>
@@ -53,6 +55,25 @@ TEST(HostFiles, SignalsThatEndTheProgramRemoveUnfinishedFiles)
         EXPECT_EQ(folder.Names(), std::vector<std::string>{ "Solid" });
         EXPECT_EQ(folder.Read("Solid"), "old");
     }
+}
+
+// On a disk of another system, such as NTFS, files may belong to root although everybody may write to them.
+TEST(HostFiles, CopiesFilesOnDisksWithoutAccessRights)
+{
+    const CTemporaryFolder folder;
+    folder.Write("Full", "new");
+    folder.Write("Empty", "");
+    folder.Write("Large", std::string(100'000, '.'));
+    RunWithFailingCall(SYS_fchmod, EPERM, [&] {
+        RunWithFailingCall(SYS_utimensat, EPERM, [&] {
+            for (const auto* const name : { u"Full", u"Empty" })
+                EXPECT_EQ(CopyFile(folder.Path + name, folder.Path + name + u"Copy", false).Why, u"");
+            const CFullDisk disk(50'000);
+            EXPECT_FALSE(CopyFile(folder.Path + u"Large", folder.Path + u"LargeCopy", false));
+        });
+    });
+    EXPECT_EQ(folder.Names(), (std::vector<std::string>{ "Empty", "EmptyCopy", "Full", "FullCopy", "Large" }));
+    EXPECT_EQ(folder.Read("FullCopy"), "new");
 }
 
 TEST(HostFiles, OpenRefusesInvalidFileNames)

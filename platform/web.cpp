@@ -223,6 +223,7 @@ private:
     static size_t OnHeader(char* data, size_t, size_t size, void* transfer);
     static size_t OnData(char* data, size_t, size_t size, void* transfer);
     const char* GetCurrentUrl() const; // where the request goes to, after the redirects so far
+    bool HasSiteMoved() const;
     void Limit();
     bool IsPosting() const;                   // false after most redirects, which lead from a post to its answer
     bool Refuses(const std::string& address); // returns true if the request may not go there
@@ -309,6 +310,18 @@ const char* CCurlTransfer::GetCurrentUrl() const
     return url;
 }
 
+// Returns true if the answer leads to the same page on another host, or to the same page by https.
+bool CCurlTransfer::HasSiteMoved() const
+{
+    const std::string from = GetCurrentUrl(), to = GetHeader("Location");
+    const auto getPage = [](const std::string& url) {
+        return url.substr(std::min(url.find('/', url.find("://") + 3), url.size()));
+    };
+    return to.find("://") != to.npos && getPage(to) == getPage(from) &&
+           (to.starts_with("https") != from.starts_with("https") ||
+            GetHost(m_Curl, to.c_str()) != GetHost(m_Curl, from.c_str()));
+}
+
 // Sets up the checks of the request's Restrictions. Each connection is checked when it opens, and each request before
 // it is sent, even on an open connection, so that neither names nor redirects lead around the restrictions.
 void CCurlTransfer::Limit()
@@ -392,6 +405,9 @@ size_t CCurlTransfer::OnHeader(char* data, size_t, size_t size, void* transfer)
     if (!line.empty()) return self.m_Answer.push_back(std::move(line)), size;
     long status = 0;
     self.m_Curl.EasyGet(self.m_Handle, CURLINFO_RESPONSE_CODE, &status);
+    // After a redirect, the library usually fetches the new page without sending a post again, because a site that has
+    // got the post answers so. A site that has moved has not got it.
+    if (status == 301) self.Set(CURLOPT_POSTREDIR, self.HasSiteMoved() ? long(CURL_REDIR_POST_301) : 0L);
     const bool leadsOn = status / 100 == 3 && self.m_Request.FollowsRedirects && !self.GetHeader("Location").empty();
     if (status >= 200 && !leadsOn) self.HttpStatus = u32(status);
     return size;

@@ -77,6 +77,17 @@ TEST_F(Chat, StrangersCannotChangeTheRoster)
     EXPECT_EQ(Session->GetRoster().size(), 1u);
 }
 
+// Some servers end the session of a client that does not answer.
+TEST_F(Chat, AnswersRequestsThatItDoesNotKnow)
+{
+    LogIn();
+    Server.Say(
+        "<iq type='result' id='old'/><iq type='get' id='s1' from='localhost'><ping xmlns='urn:xmpp:ping'/></iq>");
+    const CFastString answer = Server.Await("</error>");
+    for (const char* const part : { "to=\"localhost\"", "type=\"error\"", "id=\"s1\"", "<service-unavailable" })
+        EXPECT_NE(answer.find(part), answer.npos) << part << " in " << answer;
+}
+
 TEST_F(Chat, SkipsTextAndEndTagsBetweenStanzas)
 {
     LogIn();

@@ -66,9 +66,11 @@ void CNetXmppSession::SendMessage(const CFastString& to, const CFastString& type
     m_Writer.EndElement(XmlWriter::NoInnerBreaks);
 }
 
-void CNetXmppSession::OpenStanza(const char* name, const CFastString& to, const CFastString& type)
+void CNetXmppSession::OpenStanza(const char* name, const CFastString& to, const CFastString& type,
+                                 const CFastString& id)
 {
     m_Writer.OpenStartTag(name);
+    if (!id.empty()) m_Writer.WriteAttribute("id", id);
     m_Writer.WriteAttribute("from", m_FullJid);
     if (!to.empty()) m_Writer.WriteAttribute("to", ToCleanUtf8(to));
     m_Writer.WriteAttribute("xml:lang", m_Params.Language);
@@ -228,7 +230,8 @@ void CNetXmppSession::Handle(const SNetXmppStanza& stanza)
     default:
         if (stanza.Name == "message") return HandleMessage(stanza);
         if (stanza.Name == "presence") return HandlePresence(stanza);
-        if (stanza.Name == "iq") return HandleRosterPush(stanza);
+        if (stanza.Name == "iq")
+            return stanza.QueryNamespace == kRosterNamespace ? HandleRosterPush(stanza) : RefuseRequest(stanza);
         SetError("Unexpected answer.");
     }
 }
@@ -279,7 +282,7 @@ void CNetXmppSession::HandleRosterPush(const SNetXmppStanza& stanza)
 {
     const bool isOwn = stanza.From.empty() || stanza.From == m_BareJid || stanza.From.starts_with(m_BareJid + '/');
     // anybody may send a change of the list of friends, but only one from the player's own account counts
-    if (stanza.QueryNamespace != kRosterNamespace || !isOwn) return;
+    if (!isOwn) return;
     if (stanza.Type != "set") SetError("Unexpected roster push type");
     for (const SNetXmppStanza::SItem& item : stanza.Items) {
         if (item.Subscription == "remove")
@@ -293,6 +296,21 @@ void CNetXmppSession::HandleRosterPush(const SNetXmppStanza& stanza)
         m_Writer.CloseStartTag(XmlWriter::NoInnerBreaks);
         m_Writer.EndElement(XmlWriter::NoInnerBreaks);
     }
+}
+
+// Answers a request that this client does not know. Servers ask whether their clients are still there, and may end the
+// session of one that says nothing.
+void CNetXmppSession::RefuseRequest(const SNetXmppStanza& stanza)
+{
+    if (stanza.Type != "get" && stanza.Type != "set") return;
+    OpenStanza("iq", stanza.From, "error", stanza.Id);
+    m_Writer.OpenStartTag("error");
+    m_Writer.WriteAttribute("type", "cancel");
+    m_Writer.CloseStartTag(XmlWriter::NoInnerBreaks);
+    m_Writer.OpenStartTag("service-unavailable");
+    m_Writer.WriteAttribute("xmlns", "urn:ietf:params:xml:ns:xmpp-stanzas");
+    m_Writer.CloseStartTag(XmlWriter::NoInnerBreaks);
+    for (int element = 0; element < 3; ++element) m_Writer.EndElement(XmlWriter::NoInnerBreaks);
 }
 
 void CNetXmppSession::AppendToRoster(const CFastString& jid)

@@ -76,7 +76,7 @@ private:
     void WriteHeader();
     void WriteLogin();
     void WriteRequest(const char* type, const char* element, const char* xmlns);
-    void OpenStanza(const char* name, const CFastString& to, const CFastString& type);
+    void OpenStanza(const char* name, const CFastString& to, const CFastString& type, const CFastString& id = {});
     void WriteText(const char* name, const CFastString& text);
 
     void Read();
@@ -85,6 +85,7 @@ private:
     void HandleMessage(const SNetXmppStanza& stanza);
     void HandlePresence(const SNetXmppStanza& stanza);
     void HandleRosterPush(const SNetXmppStanza& stanza);
+    void RefuseRequest(const SNetXmppStanza& stanza);
     void AppendToRoster(const CFastString& jid);
     void SetError(const char* text) { m_Error = text; }
 

@@ -129,6 +129,32 @@ TEST_F(NetHttp, PostsWithoutAnAnswerGoOutOnce)
     }
 }
 
+// Many sites have moved to https, or to another name. Other redirects follow a post that has arrived.
+TEST_F(NetHttp, PostsAreSentAgainIfTheSiteHasMoved)
+{
+    std::string target;
+    CScriptedWebServer web([&](const std::string&) {
+        if (target.empty()) return WebAnswer("200 OK", "");
+        return WebAnswer("301 Moved Permanently", "", "Location: " + std::exchange(target, "") + "\r\n");
+    });
+    CNetHttpClient client;
+    ASSERT_TRUE(client.Connect("127.0.0.1", web.Port));
+    const std::string otherHost = "http://localhost:" + std::to_string(web.Port);
+    const std::pair<std::string, bool> cases[] = { { otherHost + "/join?id=3", true },
+                                                   { otherHost + "/thanks", false },
+                                                   { web.GetUrl() + "/join?id=3", false },
+                                                   { "/join?id=3", false } };
+    for (const auto& [location, isSentAgain] : cases) {
+        SCOPED_TRACE(location);
+        target = location;
+        client.RequestPost("/join?id=3", "name=Ann");
+        client.WaitForRequests(10000);
+        const std::vector<std::string> requests = web.TakeRequests();
+        ASSERT_EQ(requests.size(), 2u);
+        EXPECT_EQ(requests[1].starts_with("POST") && requests[1].ends_with("name=Ann"), isSentAgain) << requests[1];
+    }
+}
+
 TEST_F(NetHttp, AnswersLargerThanMaxSizeFail)
 {
     for (const char* path : { "/whole", "/endless", "/zipped" }) {

@@ -1,5 +1,7 @@
 #include "net/socket/sockets.h"
 
+#include <algorithm>
+
 static void Check(u32 error, const char* where)
 {
     if (error != 0) throw CNetSystemError{ CNetSystemError::CallFailed, where, error };
@@ -33,8 +35,11 @@ bool CNetUDP::Open(u16* port, const SSockAddr& bindAddress)
 
 bool CNetUDP::SendTo(const SSockAddr& peer, std::span<const u8> datagram)
 {
+    // With these errors, only this datagram is lost. For example, a computer has no route while it changes to another
+    // network, and a firewall may drop single packets (10013).
+    constexpr u32 kPassing[] = { kSocketWouldBlock, 10013, 10050, 10051, kSocketNoRoom, 10064, 10065 };
     const u32 error = m_Socket.SendTo(peer, datagram);
-    if (error != kSocketWouldBlock) Check(error, "CNetUDP::SendTo");
+    if (std::ranges::find(kPassing, error) == std::end(kPassing)) Check(error, "CNetUDP::SendTo");
     return error == 0;
 }
 

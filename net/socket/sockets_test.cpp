@@ -1,5 +1,6 @@
 #include "net/socket/address.h"
 #include "net/socket/sockets.h"
+#include "tests/failing_calls.h"
 
 #include <gtest/gtest.h>
 
@@ -29,4 +30,22 @@ TEST(Sockets, ServersThatStartTogetherGetPortsOfTheirOwn)
     std::thread other(serve, 1);
     serve(0);
     other.join();
+}
+
+// While a computer connects to another network, or if its firewall drops a packet, datagrams cannot be sent. This must
+// not end the connection, which survives such moments.
+TEST(Sockets, DatagramsThatCannotBeSentAreDropped)
+{
+    CNetUDP socket;
+    u16 port = 0;
+    ASSERT_TRUE(socket.Open(&port, { kLoopbackAddress }));
+    bool isSent = false;
+    const auto send = [&] { isSent = socket.SendTo({ kLoopbackAddress, port }, std::vector<u8>{ 1 }); };
+    for (const u32 error : { EPERM, ENETDOWN, ENETUNREACH, ENOBUFS, EHOSTDOWN, EHOSTUNREACH }) {
+        send();
+        EXPECT_TRUE(isSent);
+        RunWithFailingCall(SYS_sendto, error, [&] { EXPECT_NO_THROW(send()) << error; });
+        EXPECT_FALSE(isSent) << error;
+    }
+    RunWithFailingCall(SYS_sendto, EBADF, [&] { EXPECT_THROW(send(), CNetSystemError); });
 }

@@ -17,13 +17,18 @@ static std::optional<CBlowfishKey> UserKey()
     CSystemFid* const fid = engine && engine->GetUserFolder() ? engine->CreateConfigFile(u"StoredTexts.key") : nullptr;
     if (!fid) return {};
     SMd5 key;
-    if (const auto file = fid->OpenForReading(); file && file->GetSize() == key.size()) {
+    const auto file = fid->OpenForReading();
+    if (file && file->GetSize() == key.size()) {
         if (!file->ReadAll(key.data(), u32(key.size()))) return {};
         return std::optional<CBlowfishKey>(std::in_place, key);
     }
     RandomBytes(key);
-    // Makes the file private before the key is written, so that other users can never read the key.
-    if (!fid->CanWrite() || !MakePrivate(fid->GetFullFileName())) return {};
+    // Makes the file private before the key is written, so that other users can never read the key. On disks without
+    // access rights, this fails, but the key is needed there, too.
+    if (!fid->CanWrite()) return {};
+    MakePrivate(fid->GetFullFileName());
+    // A network folder may fail for a moment. A new key would make all stored texts unreadable.
+    if (!file && fid->GetSize() != 0) return {};
     if (!fid->WriteContent(key)) return {};
     return std::optional<CBlowfishKey>(std::in_place, key);
 }

@@ -148,3 +148,28 @@ TEST_F(Plugins, TryTheChatServerEveryTenSeconds)
     Core->SetFixedStep(true, 10);
     server.Await("version=\"1.0\">");
 }
+
+// Chat servers tell who is online, and deliver messages, only to those who have sent a presence.
+TEST_F(Plugins, RepeatThePresenceAfterTheConnectionWasLost)
+{
+    CScriptedWebServer web([](const std::string&) {
+        return WebAnswer("200 OK", R"(main() {
+            while (BuddiesManager.CurrentConnectionStatus != CBuddiesManager::EConnectionStatus::Online) yield;
+            BuddiesManager.ChangePresence("away", "At lunch");
+        })");
+    });
+    std::optional<CChatServer> server(
+        std::in_place, [this] { Frames(); }, kOwnAddress, u16(5222));
+    server->LogIn();
+    server->Await("<show></show>"); // no script has set a presence yet
+    Url = FromUtf8(web.GetUrl() + "/plugin");
+    server->Await("<show>away</show>");
+    server.reset();
+    Frames(2);
+    Core->SetFixedStep(true, 10001);
+    Frames(2);
+    Core->SetFixedStep(true, 10);
+    server.emplace([this] { Frames(); }, kOwnAddress, u16(5222));
+    server->LogIn();
+    server->Await("At lunch");
+}

@@ -123,6 +123,7 @@ void CGameScriptBuddiesManager::UpdateSession(u32 nowMs)
     const bool isPause = m_Lookup.IsRunning() || (m_LastTry && nowMs - *m_LastTry <= kPause);
     if (!m_Session && isWanted && (!isPause || account != m_Account)) {
         m_LastTry = nowMs;
+        if (account.Login != m_Account.Login) m_OwnPresence = {};
         m_Account = account;
         m_Lookup.Start(account.Server);
     }
@@ -132,10 +133,14 @@ void CGameScriptBuddiesManager::UpdateSession(u32 nowMs)
                                           .Password = account.Password,
                                           .Language = "en",
                                           .ServerAddress = { address->Ip, kPort } });
+    const EConnectionStatus former = CurrentConnectionStatus;
     CurrentConnectionStatus = m_Lookup.IsRunning()       ? EConnectionStatus::Connecting
                               : !m_Session               ? EConnectionStatus::Offline
                               : m_Session->IsConnected() ? EConnectionStatus::Online
                                                          : EConnectionStatus::Connecting;
+    // Until the player has sent a presence, the server tells nothing of the friends, and delivers no messages.
+    if (CurrentConnectionStatus == EConnectionStatus::Online && former != EConnectionStatus::Online)
+        m_Session->SendPresence(m_OwnPresence.Show, m_OwnPresence.Status);
 }
 
 // The friends
@@ -222,6 +227,7 @@ EMwParamResult CGameScriptBuddiesManager::SendMessage(CGameScriptBuddy* buddy, c
 EMwParamResult CGameScriptBuddiesManager::ChangePresence(const CFastString& show, const CFastStringInt& status)
 {
     if (CurrentConnectionStatus != EConnectionStatus::Online) return Refuse("Not online");
+    m_OwnPresence = { true, show, status };
     m_Session->SendPresence(show, status);
     return kParamDone;
 }

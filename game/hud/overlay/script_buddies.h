@@ -101,6 +101,7 @@ private:
     const CMwNodRef<CNetXmpp> m_Chat;
     CNetXmppSession* m_Session = nullptr; // m_Chat owns it
     SAccount m_Account;                   // the account that the session is for
+    SBuddyPresence m_OwnPresence;         // what scripts have told the friends; repeated after each login
     std::optional<u32> m_LastTry;         // the time of the last try to reach the chat server
     CNetAddressLookup m_Lookup;           // finds the address of the chat server
     u64 m_RosterStamp = 0;                // the version of the friend list that was last read from the session

@@ -11,6 +11,7 @@
 #include "game/session/tools/server_settings.h"
 #include "game/session/tools/votes.h"
 #include "system/packs/pack_manager.h"
+#include "tests/failing_calls.h"
 #include "tests/full_disk.h"
 #include "tests/game_tools.h"
 #include "tests/installation.h"
@@ -336,6 +337,29 @@ TEST_F(KeptSettings, AreSavedOnceTheDiskHasRoom)
     Host->Do([&] { (*Host)->OnRoundEnded(); });
     Restart();
     EXPECT_EQ(GetPassword(), "secret");
+}
+
+// On a disk of another system, such as NTFS, files may belong to root although everybody may write to them.
+TEST_F(KeptSettings, AreSavedOnDisksWithoutAccessRights)
+{
+    Restart();
+    RunWithFailingCall(SYS_fchmod, EPERM, [&] { Call("SetServerPassword", { "secret" }); });
+    Restart();
+    EXPECT_EQ(GetPassword(), "secret");
+}
+
+TEST_F(KeptSettings, OutlastANetworkFolderThatFailsForAMoment)
+{
+    Restart();
+    Call("SetServerPassword", { "secret" });
+    RunWithFailingCall(SYS_openat, EIO, [&] { Call("SetServerComment", { "Welcome" }); });
+    Restart();
+    EXPECT_EQ(GetPassword(), "secret");
+    RunWithFailingCall(SYS_openat, EIO, [&] { Call("SetServerComment", { "Welcome" }); });
+    Host->Do([&] { (*Host)->OnRoundEnded(); });
+    Restart();
+    EXPECT_EQ(GetPassword(), "secret");
+    EXPECT_EQ((*Host)->GetCtnServerInfo().Comment, u"Welcome");
 }
 
 TEST_F(KeptSettings, ServerWithZeroPlayerPlacesRestoresItsSettings)

@@ -86,11 +86,17 @@ bool SaveInSettingsFile(const SKeptSettings::FValues& settings, const std::vecto
     bool isSaved = true;
     for (const auto& [method, value] : settings) {
         CFastString& line = stored.Lines[NameLine(method)];
-        if (Decipher(line) != value) isSaved &= !(line = Encipher(value)).empty();
+        if (Decipher(line) == value) continue;
+        const CFastString cipher = Encipher(value);
+        if (!cipher.empty()) line = cipher; // otherwise, the former value stays
+        isSaved &= !cipher.empty();
     }
     for (const CFastString& method : dropped) stored.Lines.erase(NameLine(method));
     for (const auto& [method, line] : stored.Lines) text.append(method).append("=").append(line).append("\n");
-    isSaved &= text == stored.Text || file->WriteContent(text);
+    // A network folder may fail for a moment. If the file could not be read, its other settings must not be
+    // overwritten.
+    const bool mayWrite = !stored.Text.empty() || file->GetSize() == 0;
+    isSaved &= text == stored.Text || (mayWrite && file->WriteContent(text));
     if (!isSaved) Log("The settings of the server could not be saved.");
     return isSaved;
 }
