@@ -20,6 +20,7 @@
 #include "game/drovalink/page_budget.h"
 #include "game/drovalink/script_handler.h"
 #include "game/play_actions.h"
+#include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/scores/logo.h"
 #include "input/keys.h"
@@ -135,14 +136,20 @@ void CGameDrovalinkPage::ReadOn()
 }
 
 // Gives the script the values that pages of the same host have stored in the player's profile, if the page may use
-// these values.
+// these values. Each account has its own, because a page may keep there who has signed in to it. Values from the time
+// before the first account, or from an older program, go to the account that comes first.
 void CGameDrovalinkPage::BindTraits()
 {
-    const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CFastString host = GetWebHostName();
     if (!m_Params.UsePersistentTraits || host.empty() || !profile || !profile->ScriptPersistentTraits_NoTitle) return;
     m_ProfileTraits = profile->ScriptPersistentTraits_NoTitle;
-    m_Traits.Persistent = &m_ProfileTraits->GetContainer(host);
+    CScriptTraitStorage& ofAll = m_ProfileTraits->GetContainer(host);
+    m_Traits.Persistent = &ofAll;
+    if (!profile->HasOnlineAccount()) return;
+    m_Traits.Persistent = &m_ProfileTraits->GetContainer(host + ' ' + profile->EnsureAccountSettings().OnlineLogin);
+    if (m_Traits.Persistent->GetCount() != 0 || ofAll.GetCount() == 0) return;
+    if (m_Traits.Persistent->CopyFrom(ofAll)) ofAll.Clear();
 }
 
 void CGameDrovalinkPage::ReleaseScriptAndBudget()

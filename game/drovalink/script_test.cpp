@@ -7,6 +7,7 @@
 #include "game/current_game.h"
 #include "game/drovalink/elements/entry.h"
 #include "game/menus/menu_input.h"
+#include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/user_folders.h"
 #include "input/desc.h"
@@ -393,11 +394,15 @@ TEST_F(PageScripts, KeepVariablesForTheirOwnHost)
     const CMwNodRef<CGamePlayerProfile> profile = new CGamePlayerProfile;
     profile->Init();
     game.Profile = profile.Get();
-    const std::pair<const char*, const char*> pages[] = {
-        { "http://a.x/1", "1" }, { "https://a.x:80/2", "2" }, { "http://b.x/", "1" },
-        { "http://a.x/", "3" },  { "file://a.x/", "" },
+    const struct {
+        const char *Url, *Value, *Account = "";
+    } pages[] = {
+        { "http://a.x/1", "1" },       { "https://a.x:80/2", "2" },   { "http://b.x/", "1" },
+        { "http://a.x/", "3", "ann" }, { "http://a.x/", "1", "eve" }, { "http://a.x/", "4", "ann" },
+        { "http://a.x/", "1" },        { "file://a.x/", "" },
     };
-    for (const auto& [url, value] : pages) {
+    for (const auto& [url, value, account] : pages) {
+        profile->EnsureAccountSettings().OnlineLogin = account;
         Run("declare persistent Integer N for Page; N += 1; Say(\"\" ^ N);", "",
             { .Url = url, .UsePersistentTraits = true });
         Page->Update(true);

@@ -8,15 +8,20 @@
 #include "game/application/profiles/profiles.h"
 #include "game/application/remote_control.h"
 #include "game/application/settings.h"
+#include "game/application/translated.h"
 #include "game/flow/account/friends.h"
 #include "game/flow/downloads/drova_code.h"
 #include "game/flow/main_loop.h"
 #include "game/flow/online.h"
 #include "game/menus/ctn_menus.h"
+#include "game/menus/dialog_answers.h"
+#include "game/menus/dialogs.h"
 #include "game/online/advertising/advertising.h"
+#include "game/online/master_server.h"
 #include "game/session/network.h"
 #include "game/session/server_log.h"
 #include "game/session/start.h"
+#include "game/session/wait.h"
 #include "net/remote/ipc.h"
 #include "net/socket/address.h"
 
@@ -99,6 +104,23 @@ void CGameCtnApp::SignOut()
     if (m_Disconnection.IsIdle()) m_Disconnection.Start(DisconnectFromInternet(*this));
 }
 
+// Waits until the master server has the player's profile, which takes long over a slow line. After some seconds, the
+// player can cancel this.
+static CMwRoutine WaitForUpload(const CGameCtnApp& app, CGameTask& disconnection)
+{
+    constexpr u32 kQuietTime = 5000; // ms
+    const auto isDone = [&] {
+        const CGameMasterServer* const server = app.Game.MasterServer.Get();
+        return disconnection.IsIdle() || !server || server->IsClosing;
+    };
+    if (co_await WaitUntil(isDone, kQuietTime)) co_return;
+    const CShownDialog shown(
+        *app.BasicDialogs,
+        app.BasicDialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."), .Abort = Translated(u"Cancel") }));
+    co_await WaitUntil([&] { return isDone() || shown.IsWaitCancelled(); });
+    if (!isDone()) disconnection.Abort();
+}
+
 // Leaves the network and the menus. Scores and profile are saved first. The profile is saved once more at the end,
 // because it also notes which data the master server has received meanwhile.
 CMwRoutine CGameCtnApp::ResetSessionForProfile()
@@ -114,7 +136,10 @@ CMwRoutine CGameCtnApp::ResetSessionForProfile()
     }
     SignOut();
     co_await CloseMenusAndReset();
-    if (!Game.IsDedicatedServer && m_IsQuitting) co_await QuitGameInternal_DoOutro();
+    if (!Game.IsDedicatedServer && m_IsQuitting) {
+        co_await QuitGameInternal_DoOutro();
+        co_await WaitForUpload(*this, m_Disconnection);
+    }
     const u32 start = MwGetTime(EMwClock::Computer);
     while (!m_Disconnection.IsIdle() && MwGetTime(EMwClock::Computer) - start < kPatience) co_await NextFrame();
     m_Disconnection.Abort();

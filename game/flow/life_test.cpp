@@ -137,11 +137,14 @@ TEST_F(Life, QuittingSendsStatsAndProfileToTheMasterServer)
     CGamePlayerProfile& profile = *CreatePlayerProfile(*game, u"Ann");
     SetCurrentProfile(*game, &profile);
     profile.BindTitle("T1");
+    server.Mischief["UpdateOnlineProfile"] = CStandInMasterServer::Silence; // stands for a slow line
+    const u32 start = Program.Core->GetComputerTime();
     game->TerminateGame();
     while (!game->Log.ends_with("end ")) {
         PerformWebTransfers(1);
         Program.Frame();
     }
+    EXPECT_GT(Program.Core->GetComputerTime() - start, 20000u) << "the upload has all the time that it may take";
     EXPECT_EQ(server.TakeRequestNames(),
               (std::vector<std::string>{ "SendPlayerStats", "UpdateOnlineProfile", "Disconnect" }));
     EXPECT_FALSE(client.IsConnected);

@@ -189,6 +189,34 @@ TEST_F(MainLoop, WarnsOnceIfTheAccountBelongsToAnotherPlayer)
     EXPECT_TRUE(at != message.npos && at == Lines.Text.rfind(message)) << Lines.Text;
 }
 
+// The command line names a profile, and the login of another account.
+TEST_F(MainLoop, AProfileKeepsItsAccountUnlessThePlayerWantsAnother)
+{
+    for (const bool isServer : { false, true }) {
+        SCOPED_TRACE(isServer);
+        Open({}, isServer, [&] {
+            Game->CommandLine.Options = { { "/profile", u"Ann" }, { "/login", u"hall" }, { "/password", u"secret" } };
+            Flow->Internet = CLoggingFlow::EInternet::Answers;
+            LoadPlayerProfiles(*Game);
+            if (Game->PlayerProfiles.empty())
+                CreatePlayerProfile(*Game, u"Ann")->EnsureAccountSettings().OnlineLogin = "ann";
+            SavePlayerProfile(*Game->PlayerProfiles[0]);
+            Game->BasicDialogs->Dialogs =
+                NewMenu("FrameAskYesNo: Label LabelMessage, Button ButtonYes, Button ButtonNo");
+        });
+        std::string asked;
+        for (int i = 0; i < 300 && Menus->VisitCount == 0; ++i) {
+            Frame();
+            if (!Game->BasicDialogs->IsDialogShown()) continue;
+            CGameMenuFrame* const frame = Game->BasicDialogs->Dialogs->GetCurrentFrame();
+            asked += ToUtf8(FindNamed<CControlLabel>(frame, "LabelMessage")->GetText()) + '\n';
+            FindControlByName(frame, "ButtonNo")->OnAction();
+        }
+        EXPECT_EQ(asked.starts_with("Are you sure you want to change your current account?\n"), !isServer) << asked;
+        EXPECT_EQ(Game->Game.Profile->NoSave, isServer) << "a server leaves the player's profile as it is";
+    }
+}
+
 TEST_F(MainLoop, CancellingANewProfileLeadsBackToTheChooser)
 {
     Open({}, false, [&] {

@@ -9,7 +9,9 @@
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
 #include "game/online/online_message.h"
+#include "game/players/buddy.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/letters.h"
 #include "game/profile/identity.h"
 #include "game/profile/profile.h"
@@ -58,13 +60,24 @@ CMwRoutineOf<bool> CGameFlow::ConnectToInternet(std::function<bool()> isCancelle
 
 // Signing in.
 
-// Marks all chunks of the profile as not synchronized, because the player has signed in to another account, whose
-// online copies count from now on.
-static void ForgetOnlineCopies(CGamePlayerProfile& profile)
+void ForgetFormerAccount(CGamePlayerProfile& profile, const CGameMasterServer& server)
 {
+    auto& account = profile.EnsureAccountSettings();
+    account.LadderResults.clear(); // the player of the former account has won these matches
+    account.OnlineQuenzars = server.Quenzars.value_or(0);
+    account.LastBuddiesUpdate = {}; // asks for the whole list of friends
+    account.GroupsWarningShown = false;
+    if (!account.IsOwnLogin(server.GetLogin())) { // who comes back to an account keeps friends and group
+        account.DefaultGroupLogin.clear();
+        while (!account.GetBuddies().empty()) account.RemoveBuddy(CFastString(account.GetBuddies()[0]->Login));
+    }
     for (const auto& chunk : profile.GetChunks()) {
         chunk->IsSynchronizedFromMS = false;
         chunk->PackedUnansweredChecksums = 0;
+        if (auto* const scores = NodAs<CGamePlayerProfileChunk_GameScores>(chunk.Get())) {
+            scores->LoadIfNeeded();
+            scores->ForgetAccount();
+        }
     }
     profile.ClearRemovedChunks(profile.CollectChunksToUpload({}).Removed);
 }
@@ -94,10 +107,7 @@ static void RememberLogin(CGameCtnApp& app, const CGameMasterServer& server)
         account.IsQueueRequired = !waitingTime || waitingTime->Value != 0;
         account.LastUsedMSAddress = server.ServerAddr;
         account.LastUsedMSPath = server.ServerPath;
-        if (account.OnlineLogin != server.GetLogin()) {
-            ForgetOnlineCopies(*profile);
-            account.LadderResults.clear(); // the player of the former account has won these matches
-        }
+        if (account.OnlineLogin != server.GetLogin()) ForgetFormerAccount(*profile, server);
         account.SetAccount(server.GetLogin());
         SetLateLettersAside(*profile);
         RestoreMessages(*profile);
@@ -124,19 +134,29 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
     // Even if the master server has refused the player the last time, it may accept the player now.
     server->MustStayOffline = false;
     const bool isSilent = App.Game.IsDedicatedServer;
-    const CFastString address = server->ServerAddr, path = server->ServerPath;
-    if (!co_await CheckMasterServerWaitingQueue(isSilent, false)) co_return true;
     const CMwNodRef<CGamePlayerProfile> profile = App.Game.Profile.Get();
+    const CMwNodRef<CGamePlayerProfileChunk_AccountSettings> account(profile ? &profile->EnsureAccountSettings()
+                                                                             : nullptr);
+    const bool isAtFormerServer = account && GoToServerOfAccount(*server, *account);
+    // The server may have moved or be gone. So the next try goes to the one of the settings file, the one after that to
+    // the former one again, and so on.
+    const auto leaveServer = [&] {
+        if (!account) return;
+        account->IsQueueRequired = true;
+        server->SetFailed(account->LastUsedMSAddress, account->LastUsedMSPath, isAtFormerServer);
+    };
+    if (!co_await CheckMasterServerWaitingQueue(isSilent, false)) {
+        if (server->LastError != 0) leaveServer();
+        co_return true;
+    }
     LogStep(App, "Identifying on master server...");
-    const SGameMasterResult end = co_await MainLoop_InternetConnect(
-        isSilent, profile ? profile->EnsureAccountSettings().GetLastSessionId() : CFastString());
+    const SGameMasterResult end =
+        co_await MainLoop_InternetConnect(isSilent, isAtFormerServer ? account->GetLastSessionId() : CFastString());
     if (!server->IsConnected) {
         if (server->IsClosing) co_return true;
-        // The master server that was used the last time may be gone, so the next try does not go straight to it.
-        if (profile && !std::exchange(profile->EnsureAccountSettings().IsQueueRequired, true))
-            server->SetServer(address, path);
+        leaveServer();
         NoteFailure(App, end.Text.empty() ? u"Connection failed" : end.Text);
-        if (!isSilent && profile && IsLoginRefused(end.Error)) profile->EnsureAccountSettings().LoginValidated = false;
+        if (!isSilent && account && IsLoginRefused(end.Error)) account->LoginValidated = false;
         co_return true;
     }
     RememberLogin(App, *server);

@@ -206,23 +206,32 @@ static void ForgetOptions(CGameCtnApp& app, std::initializer_list<std::string_vi
 }
 static void ForgetGivenAccount(CGameCtnApp& app) { ForgetOptions(app, { "/login", "/password", "/validation" }); }
 
-// Gets the account to sign in with from the command line, the profile or the player. A saved profile without an account
-// cannot take one that another profile at this machine uses.
+// Gets the account to sign in with from the command line, the profile or the player. A saved profile cannot take an
+// account that another profile at this machine uses. If the command line names another account than the profile's own,
+// the player is asked. A server then signs in with it, but leaves the profile on the disk as it is.
 static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, CGameCtnApp::SLogin& tried)
 {
     for (;; co_await NextFrame()) {
         const CMwNodRef<CGamePlayerProfile> profile = app.Game.Profile.Get();
-        const bool hasAccount = profile->EnsureAccountSettings().HasOnlineAccount();
+        const CFastString own = NormalizeLogin(profile->EnsureAccountSettings().OnlineLogin, true);
+        const bool hasAccount = profile->HasOnlineAccount(), isFirstTry = tried.Login.empty();
         if (!co_await ConnectToInternetAccount(app, hasAccount, true, tried)) co_return false;
         CGameMasterServer& server = *app.Game.MasterServer;
         const CFastString login = server.GetLogin();
-        const CGamePlayerProfile* const other =
-            hasAccount || profile->NoSave ? nullptr : FindProfileOfAccount(app, login, profile.Get());
-        if (!other) co_return true;
-        co_await ShowMessage(app.BasicDialogs,
-                             FormatArgs(Translated(u"The account '%1' is already used by the profile '%2'.\nYou must "
-                                                   u"select this profile or use another account."),
-                                        { Widen(login), other->GetDisplayProfileName() }));
+        if (profile->NoSave || (hasAccount && NormalizeLogin(login, true) == own)) co_return true;
+        if (hasAccount && app.Game.IsDedicatedServer) {
+            OpenServerProfile(app, profile.Get());
+            co_return true;
+        }
+        if (const CGamePlayerProfile* const other = FindProfileOfAccount(app, login, profile.Get()))
+            co_await ShowMessage(app.BasicDialogs,
+                                 FormatArgs(Translated(u"The account '%1' is already used by the profile '%2'.\nYou "
+                                                       u"must select this profile or use another account."),
+                                            { Widen(login), other->GetDisplayProfileName() }));
+        else if (!hasAccount || !isFirstTry ||
+                 co_await AskYesNo(app.BasicDialogs,
+                                   { Translated(u"Are you sure you want to change your current account?") }))
+            co_return true;
         server.SetLogin({});
         tried = {};
         ForgetGivenAccount(app);
@@ -314,7 +323,8 @@ static void SettlePlayer(CGameCtnApp& app)
     CGamePlayerProfile* const named = app.Game.Profile ? nullptr : FindNamedProfile(app, false);
     if (named) SetAndRememberProfile(app, *named);
     if (!app.Game.Profile) CreateDefaultCurrentProfile(app);
-    if (!app.Game.IsDedicatedServer || !GetOption(app, "/profile").empty()) app.Game.Profile->NoSave = false;
+    const bool isOfServer = !GetOption(app, "/profile").empty() && !GetServerProfile();
+    if (!app.Game.IsDedicatedServer || isOfServer) app.Game.Profile->NoSave = false;
     const CFastStringInt nickName = app.CommandLine.GetOptionText("/nickname");
     if (!nickName.empty()) app.Game.Profile->EnsureAccountSettings().SetNickName(nickName);
     ApplyCurrentProfile(app);

@@ -84,6 +84,10 @@ class CGameMasterServer : public CNetMasterServer {
     // To be called when the player has waited in the master server's queue, or need not wait there. If the answer to
     // RequestWaitingParams named another server, that one is used from now on.
     void AcceptWaitingParams();
+    void ChangeServer(const CFastString& address, const CFastString& path);
+    // whether the server has not answered at the start, or SetFailed has noted that a sign-in there has failed
+    bool HasFailed(const CFastString& address, const CFastString& path) const;
+    void SetFailed(const CFastString& address, const CFastString& path, bool hasFailed);
     FRequest RequestOpenSession();
     FRequest Connect(const CFastString& sessionToResume);
     struct SLiveUpdateWish {

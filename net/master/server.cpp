@@ -56,7 +56,7 @@ void CNetMasterServer::ApplySystemConfig(const CSystemConfig* config)
     if (!config) return;
     if (!s_DefaultAddress.empty()) AddServer(s_DefaultAddress, s_DefaultPath);
     const CFastString &address = config->NetworkLastUsedMSAddress, &path = config->NetworkLastUsedMSPath;
-    if (!address.empty() && !path.empty()) AddServer(address, path);
+    if (!address.empty()) AddServer(address, path); // the path may be empty, as that of the default server is
     SetServer(address, path);
 }
 

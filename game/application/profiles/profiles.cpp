@@ -96,8 +96,11 @@ static SMwNodResult<CGamePlayerProfile> LoadProfile(const CGameCtnApp& app, CSys
         if (CGameLeague* const known = zones->FindLeague(account.League->Path, account.League->Name))
             account.League = known;
     CGameMasterServer* const server = app.Game.MasterServer.Get();
-    if (server && !account.LastUsedMSAddress.empty() && !account.LastUsedMSPath.empty())
-        server->AddServer(account.LastUsedMSAddress, account.LastUsedMSPath);
+    // The search for a master server begins at the end of the list, with the one that was used last on this computer.
+    // The servers of the profiles come after it, because they may be gone.
+    const CFastString &address = account.LastUsedMSAddress, &path = account.LastUsedMSPath;
+    if (server && !address.empty() && server->FindServer(address, path) == -1)
+        server->Servers.insert(server->Servers.begin(), { address, path });
     LoadScriptTraits(*profile);
     return profile;
 }

@@ -21,7 +21,8 @@ CGamePlayerProfile* FindProfileOfNickName(const CGameCtnApp& app, const CFastStr
 CMwNodRef<CGamePlayerProfile> CreatePlayerProfile(CGameCtnApp& app, const CFastStringInt& nickName,
                                                   const CFastStringInt& avatarName = {});
 // Returns the profile that holds the persistent variables of modes on a dedicated server whose command line names no
-// profile and no login. Such a server saves nothing of its own in the profiles of players. Otherwise returns null.
+// profile and no login, or a profile and the login of another account. Such a server saves nothing of its own in the
+// profiles of players. Otherwise returns null.
 CGamePlayerProfile* GetServerProfile();
 // Opens the profile of the server. `player` is the player who was here last, or null. The server may sign in with the
 // account of this player, but no longer saves the player's profile. Servers of older programs kept the variables there,

@@ -42,7 +42,8 @@ static SLogin GetKnownLogin(const CGameCtnApp& app, const FAccount& account, boo
                      .Password = option("/password"),
                      .ValidationCode = option("/validation") };
     if (login.Login.empty() && hasAccount) login.Login = account.OnlineLogin;
-    if (login.Password.empty() && account.RememberOnlinePassword) login.Password = account.GetPassword();
+    const bool isOwn = NormalizeLogin(login.Login, true) == NormalizeLogin(account.OnlineLogin, true);
+    if (login.Password.empty() && account.RememberOnlinePassword && isOwn) login.Password = account.GetPassword();
     return login;
 }
 
@@ -78,6 +79,9 @@ CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, b
     CGameMasterServer* const server = app.Game.MasterServer.Get();
     if (login.Answer != SLogin::Connect || !account || !server) co_return false;
     server->SetCredentials(login.Login, login.Password, login.ValidationCode, account->GetPrivateAccountKey());
+    // A server that has refused the last password may accept this one.
+    if (!connectsAtOnce && login.Password != tried.Password)
+        for (SNetMasterServerEntry& each : server->Servers) each.IsMarkedAsTried = 0;
     tried = login;
     co_return true;
 }

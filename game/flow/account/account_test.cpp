@@ -117,6 +117,10 @@ TEST_F(Account, SignsInWithTheTypedOrRememberedLogin)
     EXPECT_TRUE(Run(ConnectToInternetAccount(*Player, true, true, tried))) << "at once";
     EXPECT_EQ(Client->Login, "former");
     EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, tried))) << "the password was refused before";
+    tried = {};
+    Player->CommandLine.Options = { { "/login", u"hall" } };
+    EXPECT_FALSE(Run(ConnectToInternetAccount(*Player, true, true, tried)));
+    EXPECT_EQ(Player->Known.Login + Player->Known.Password, "hall") << "the password belongs to the other account";
 }
 
 TEST_F(Account, PasswordChangeReportsAllFaults)

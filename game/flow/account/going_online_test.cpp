@@ -1,3 +1,4 @@
+#include "core/scoped_value.h"
 #include "core/text/encode.h"
 #include "game/application/profiles/profiles.h"
 #include "game/flow/account/account.h"
@@ -6,6 +7,7 @@
 #include "game/menus/system_overlay.h"
 #include "game/players/buddy.h"
 #include "game/players/player_info.h"
+#include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/held_objects.h"
 #include "game/scores/league_manager.h"
@@ -92,6 +94,9 @@ TEST_F(GoesOnline, LoadsTheOverlayScriptOnlyFromTheConnectAnswer)
 
 TEST_F(GoesOnline, NextAttemptUsesAnotherServerIfTheLastOneIsGone)
 {
+    const CScopedValue address(CNetMasterServer::s_DefaultAddress, CFastString("127.0.0.1")),
+        path(CNetMasterServer::s_DefaultPath, CFastString("/online_game"));
+    Settings.SetAccount("bob");
     Settings.IsQueueRequired = false;
     Settings.LastUsedMSAddress = "127.0.0.2";
     Settings.LastUsedMSPath = "/online_game";
@@ -100,6 +105,45 @@ TEST_F(GoesOnline, NextAttemptUsesAnotherServerIfTheLastOneIsGone)
     LogIn();
     EXPECT_TRUE(Client->IsConnected);
     EXPECT_EQ(Settings.LastUsedMSAddress, "127.0.0.1");
+}
+
+// The program knows several master servers: those of other players at this computer, too. Each path is a server here,
+// and each of them refuses the login, so that the player tries again and again.
+TEST_F(GoesOnline, PasswordsOnlyGoToTheServerOfTheAccountOrTheSettings)
+{
+    const CScopedValue address(CNetMasterServer::s_DefaultAddress, CFastString()),
+        path(CNetMasterServer::s_DefaultPath, CFastString());
+    constexpr const char* kNone = nullptr;
+    const struct {
+        const char *Own, *OfSettings, *Login, *Asked;
+    } cases[] = {
+        { "/ann", "/new", "ann", "/ann /new /ann " },  { "", "/new", "ann", " /new  " }, // most servers have no path
+        { "/ann", kNone, "ann", "/ann /ann /ann " },   { kNone, "/new", "eve", "/new /new /new " },
+        { "/ann", "/new", "hall", "/new /new /new " }, { kNone, kNone, "eve", "/bob /bob /bob " },
+    };
+    for (const auto& [own, ofSettings, login, asked] : cases) {
+        SCOPED_TRACE(asked);
+        CNetMasterServer::s_DefaultAddress = ofSettings ? "127.0.0.1" : "";
+        CNetMasterServer::s_DefaultPath = ofSettings ? ofSettings : "";
+        Client->Servers = { { "127.0.0.1", "/new" }, { "127.0.0.1", "/ann" }, { "127.0.0.1", "/bob" } };
+        Client->IsEnabled = false;
+        Client->SetCredentials(login, "secret", "", "");
+        Settings.Logins->Own.clear();
+        Settings.SetAccount(own ? "ann" : "");
+        Settings.SetLastSessionId("S-of-ann");
+        Settings.LastUsedMSAddress = own ? "127.0.0.1" : "";
+        Settings.LastUsedMSPath = own ? own : "";
+        Settings.IsQueueRequired = true;
+        Server.Web.TakeRequests();
+        for (int i = 0; i < 3; ++i) LogIn("<e><v>13</v><m>Unknown player</m></e>");
+        std::string paths;
+        for (const std::string& request : Server.Web.TakeRequests()) {
+            const std::string server = request.substr(5, request.find("/request.php") - 5);
+            if (request.find("secret") != request.npos) paths += server + ' ';
+            EXPECT_TRUE(request.find("S-of-ann") == request.npos || (own && server == own)) << server;
+        }
+        EXPECT_EQ(paths, asked);
+    }
 }
 
 TEST_F(GoesOnline, OnlySomeErrorsInvalidateTheLogin)
@@ -258,6 +302,14 @@ TEST_F(GoesOnline, DoesNotOverwriteTheDataOfAnotherAccount)
         "<c><k><i><c>" + std::to_string(settings.GetClassId()) + "</c><t>9</t></i></k></c>";
     logIn("bob", "<nn>Bob</nn><rc>1</rc><up>20200101000000</up>");
     Settings.LadderResults.resize(5);
+    Settings.OnlineQuenzars = 500;
+    Settings.DefaultGroupLogin = "friends_of_bob";
+    Settings.FindOrAddBuddy("joe");
+    ParsePackedTimeDigits(Settings.LastBuddiesUpdate, "20200101000000");
+    auto& scores = *Profile->Get<CGamePlayerProfileChunk_GameScores>();
+    scores.SoloRecord = new CGamePlayerOfficialScores;
+    scores.SoloRecord->Value.Current = 12000;
+    scores.SoloRecord->Fetch.Kinds = 1;
     RemoveAccountFromProfile(*Profile);
     Run(DisconnectFromInternet(*App));
     EXPECT_EQ(settings.TimeStamp, 9u);
@@ -271,6 +323,12 @@ TEST_F(GoesOnline, DoesNotOverwriteTheDataOfAnotherAccount)
     EXPECT_EQ(Profile->Get<CGamePlayerProfileChunk_GameSettings>()->ServerName, u"Eve's");
     EXPECT_EQ(Settings.NickName, u"Eve");
     EXPECT_TRUE(Settings.LadderResults.empty()) << "Eve has not won the matches of Bob";
+    EXPECT_EQ(Settings.OnlineQuenzars, 0u);
+    EXPECT_EQ(Settings.DefaultGroupLogin, "");
+    EXPECT_TRUE(Settings.GetBuddies().empty());
+    EXPECT_TRUE(IsPackedTimeZero(Settings.LastBuddiesUpdate)) << "her list of friends is another one";
+    EXPECT_FALSE(scores.SoloRecord->HasScore());
+    EXPECT_EQ(scores.SoloRecord->Fetch.Kinds, 0u) << "her scores are still to be fetched";
     EXPECT_EQ(TakeMessages(), std::vector<std::string>()) << "the player has changed nothing";
 }
 
@@ -437,12 +495,15 @@ TEST_F(OnlineStart, SelectsTheProfileOfTheSignedInAccount)
     for (const char16_t* const name : { u"Anna", u"Eve" }) {
         const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(*Game, name);
         if (name[0] == u'A') profile->AccountSettings->OnlineLogin = "ann";
+        profile->AccountSettings->LastUsedMSAddress = "127.0.0.2";
+        profile->AccountSettings->LastUsedMSPath = "/gone";
         ASSERT_TRUE(SavePlayerProfile(*profile));
     }
     Game->PlayerProfiles.clear();
     Server.Answers["Connect"] = "<c><l>ann</l><s>S1</s><ch><d>chat</d></ch><mail><i><f>eve</f></i></mail></c>";
     GoToMainMenu();
     EXPECT_EQ(Game->Game.Profile->ProfileName, "anna");
+    EXPECT_EQ(Client->Servers.back().Address, "127.0.0.1") << "the search begins here, and not at an old server";
     const auto& account = Game->Game.Profile->EnsureAccountSettings();
     EXPECT_EQ(account.InboxMessages.size(), 1u);
     EXPECT_EQ(account.ChatDomain, "chat");

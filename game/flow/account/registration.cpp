@@ -5,6 +5,7 @@
 #include "game/application/translated.h"
 #include "game/dialogs/player/check_login.h"
 #include "game/dialogs/player/new_account.h"
+#include "game/flow/online.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/session/account/going_online.h"
 
@@ -34,7 +35,9 @@ CMwRoutineOf<bool> CGameFlow::RegisterAccount()
 {
     const CMwNodRef<CGameMasterServer> server = App.Game.MasterServer.Get();
     const CMwNodRef<CGameCtnMenus> menus = App.Menus;
-    if (!server || !menus || !co_await CheckMasterServerWaitingQueue(App.Game.IsDedicatedServer, true)) co_return false;
+    if (!server || !menus) co_return false;
+    if (App.Game.Profile) GoToServerOfAccount(*server, App.Game.Profile->EnsureAccountSettings());
+    if (!co_await CheckMasterServerWaitingQueue(App.Game.IsDedicatedServer, true)) co_return false;
     const CNewAccountPages pages(menus);
     for (;;) {
         if (!co_await FillInAccount(menus, pages)) co_return false;
@@ -47,9 +50,12 @@ CMwRoutineOf<bool> CGameFlow::RegisterAccount()
         if (App.Game.IsDedicatedServer || !co_await AskYesNo(App.BasicDialogs, { question })) co_return false;
     }
     if (CGamePlayerProfile* const profile = App.Game.Profile.Get()) {
+        ForgetFormerAccount(*profile, *server);
         auto& account = profile->EnsureAccountSettings();
         account.SetAccount(server->GetLogin());
         account.SetPassword(server->Pass);
+        account.LastUsedMSAddress = server->ServerAddr; // no other server knows the new account
+        account.LastUsedMSPath = server->ServerPath;
     }
     co_await ShowNewAccount(App, *server);
     co_return true;

@@ -1,4 +1,5 @@
 #include "game/application/flow.h"
+#include "game/application/profiles/profiles.h"
 #include "game/dialogs/player/account_fields.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/scores/league.h"
@@ -55,6 +56,9 @@ struct Registration : testing::Test, SOnlineMenus {
 
 TEST_F(Registration, KeepsWhatWasTypedUntilThereIsAnAccount)
 {
+    Profile->EnsureAccountSettings().SetAccount("ann");
+    Profile->AccountSettings->FindOrAddBuddy("joe");
+    RemoveAccountFromProfile(*Profile);
     auto registering = Game->Flow->RegisterAccount();
     ASSERT_EQ(RunUntilDialog(registering), kLogin);
     Fill();
@@ -72,6 +76,8 @@ TEST_F(Registration, KeepsWhatWasTypedUntilThereIsAnAccount)
     EXPECT_EQ(Typed.OnlineAccount_Pass + Typed.OnlineAccount_PassConfirm, "");
     const auto& account = Profile->EnsureAccountSettings();
     EXPECT_EQ(account.OnlineLogin, "eve.2");
+    EXPECT_EQ(account.LastUsedMSAddress, "127.0.0.1") << "no other server knows the new account";
+    EXPECT_TRUE(account.GetBuddies().empty()) << "they are friends of the former account";
     EXPECT_TRUE(account.LoginValidated && account.MatchesPassword("secret"));
 }
 

@@ -41,10 +41,32 @@ CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32
             co_await NextFrame();
         }
         const SGameMasterResult end = co_await std::move(asking);
+        if (end && self) Servers[size_t(index)].IsMarkedAsTried = 0; // only servers that have failed stay marked
         if (end) co_return CFastStringInt();
         error = end.Text;
     }
     co_return error;
+}
+
+// Goes on with another server. A port that the former one has offered does not count there.
+void CGameMasterServer::ChangeServer(const CFastString& address, const CFastString& path)
+{
+    if (address == ServerAddr && path == ServerPath) return;
+    if (m_UsualSecurePort) ServerSecurePort = *std::exchange(m_UsualSecurePort, std::nullopt);
+    SetServer(address, path);
+}
+
+bool CGameMasterServer::HasFailed(const CFastString& address, const CFastString& path) const
+{
+    const s32 index = FindServer(address, path);
+    return index != -1 && Servers[size_t(index)].IsMarkedAsTried != 0;
+}
+
+void CGameMasterServer::SetFailed(const CFastString& address, const CFastString& path, bool hasFailed)
+{
+    if (address.empty()) return;
+    if (FindServer(address, path) == -1) Servers.insert(Servers.begin(), { address, path });
+    Servers[size_t(FindServer(address, path))].IsMarkedAsTried = hasFailed;
 }
 
 void CGameMasterServer::ReadNamedValues(const CGameMasterAnswer& answer)

@@ -135,6 +135,17 @@ void CGamePlayerProfileChunk_GameScores::ResetPlayerScores()
     for (const auto& campaign : m_Campaigns) campaign->Reset();
 }
 
+void CGamePlayerProfileChunk_GameScores::ForgetAccount()
+{
+    ResetPlayerScores();
+    ClearZoneEntries();
+    if (LadderRecord) LadderRecord->Value = {};
+    for (const auto& record : { SoloRecord, LadderRecord })
+        if (record) record->Fetch = {};
+    for (const SPlayerScores& each : m_PlayerScores) each.Scores->Fetch = {};
+    for (const auto& campaign : m_Campaigns) campaign->Fetch = {};
+}
+
 void CGamePlayerProfileChunk_GameScores::ClearZoneEntries()
 {
     for (const auto& record : { SoloRecord, LadderRecord })

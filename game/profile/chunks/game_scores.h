@@ -34,6 +34,7 @@ class CGamePlayerProfileChunk_GameScores : public CGamePlayerProfileChunk {
     CGamePlayerOfficialScores& GetPlayerScores(CMwId campaign, u32 mapTypeCode);
     CGameCampaignPlayerScores& GetCampaignPlayerScores(CMwId campaign);
     void ResetPlayerScores();
+    void ForgetAccount(); // the scores of the next account are then fetched at once
     void ClearZoneEntries();
     void PurgeCampaigns(std::span<const CMwId> kept);
 

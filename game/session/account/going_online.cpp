@@ -89,6 +89,20 @@ CMwRoutineOf<bool> Pause(FDialogs dialogs, CFastString address)
 
 } // namespace
 
+bool GoToServerOfAccount(CGameMasterServer& server, CGamePlayerProfileChunk_AccountSettings& account)
+{
+    const CFastString &address = account.LastUsedMSAddress, &path = account.LastUsedMSPath;
+    const CFastString& ofSettings = CNetMasterServer::s_DefaultAddress;
+    const bool isKnownThere = !address.empty() && account.IsOwnLogin(server.GetLogin());
+    if (isKnownThere && (ofSettings.empty() || !server.HasFailed(address, path)))
+        server.ChangeServer(address, path);
+    else if (!ofSettings.empty())
+        server.ChangeServer(ofSettings, CNetMasterServer::s_DefaultPath);
+    const bool isFormer = server.ServerAddr == address && server.ServerPath == path;
+    account.IsQueueRequired |= !isFormer && !address.empty(); // only the queue of the former server is known
+    return isFormer;
+}
+
 CMwRoutineOf<bool> CheckMasterServerWaitingQueue(bool isSilent, bool isRegistration)
 {
     const FMasterServer server = CurrentGame().MasterServer;
@@ -97,10 +111,7 @@ CMwRoutineOf<bool> CheckMasterServerWaitingQueue(bool isSilent, bool isRegistrat
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CMwNodRef<CGamePlayerProfileChunk_AccountSettings> account(profile ? profile->AccountSettings.Get()
                                                                              : nullptr);
-    if (account && !account->IsQueueRequired) {
-        if (!account->LastUsedMSAddress.empty()) server->SetServer(account->LastUsedMSAddress, account->LastUsedMSPath);
-        co_return true;
-    }
+    if (account && !account->IsQueueRequired) co_return true;
     if (account && !isRegistration && account->IsQueuePassed && g_GameNetTuning.SkipsQueueOncePassed) co_return true;
 
     const FDialogs dialogs = DialogsFor(isSilent);

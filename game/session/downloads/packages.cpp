@@ -6,6 +6,7 @@
 #include "game/online/custom_files.h"
 #include "game/online/master_server.h"
 #include "game/session/downloads/update_run.h"
+#include "game/session/wait.h"
 #include "plug/container/file_pack.h"
 #include "plug/container/file_zip.h"
 #include "system/engine.h"
@@ -106,6 +107,7 @@ private:
     bool TakeLocalCopy();
     CMwRoutineOf<bool> IsAborted() const;
     CMwRoutineOf<FPackageAddresses> FindAddresses();
+    CMwRoutineOf<bool> WaitForLine() const;
     CMwRoutineOf<SGameDownloadResult> TryAddresses(FPackageAddresses addresses);
     CMwRoutineOf<SGameDownloadResult> TryOnce(CMwNodRef<CGameNetDataDownload> download);
     bool IsAsListed() const { return ComputeUpdaterChecksum(m_RefFile->GetFullFileName()) == m_File.Checksum; }
@@ -131,6 +133,9 @@ private:
     const CMwNodRef<CSystemFid> m_Installed, m_RefFile;
     CPackagesProgress& m_Progress;
     const bool m_IsSilent;
+    // The download stays when all tries have failed, so that "Retry" goes on where it broke off.
+    CMwNodRef<CGameNetDataDownload> m_Download;
+    std::optional<CGameNetDataDownload::CWaiter> m_Waiter;
 };
 
 // Takes a copy of the file that somebody has already put into the folder, under a name that contains the checksum.
@@ -192,22 +197,32 @@ CMwRoutineOf<SGameDownloadResult> CPackage::TryOnce(CMwNodRef<CGameNetDataDownlo
     co_return co_await std::move(routine);
 }
 
+// Gives a line that has broken off some time to come back. Returns false if the player cancels the update meanwhile.
+CMwRoutineOf<bool> CPackage::WaitForLine() const
+{
+    constexpr u32 kPause = 5000; // ms
+    for (CWaitTimer waited; waited.Get() < kPause; co_await NextFrame())
+        if (co_await IsAborted()) co_return false;
+    co_return true;
+}
+
 // Tries one address after the other. Where possible, the download goes on at the next address where it broke off at the
 // last one.
 CMwRoutineOf<SGameDownloadResult> CPackage::TryAddresses(FPackageAddresses addresses)
 {
-    CMwNodRef<CGameNetDataDownload> download;
-    std::optional<CGameNetDataDownload::CWaiter> waiter;
+    // A server's own answer, such as 503, is no sign that the line has broken off.
+    const auto isOfLine = [](s32 error) { return error < 0 || error >= 12000; };
     SGameDownloadResult end;
     for (const SPackageAddress& address : addresses)
         for (u32 i = 0; i < address.Tries; ++i) {
-            if (download && !download->IsFinished && download->SetUrl(address.Url)) {
-                download->Resume();
+            if (isOfLine(end.Error) && !co_await WaitForLine()) co_return SGameDownloadResult{ .IsCancelled = true };
+            if (m_Download && !m_Download->IsFinished && m_Download->SetUrl(address.Url)) {
+                m_Download->Resume();
             } else {
-                download = m_Downloads->CreateFileDataDownload(*m_RefFile, { address.Url }, { .PauseOnError = true });
-                waiter.emplace(*download);
+                m_Download = m_Downloads->CreateFileDataDownload(*m_RefFile, { address.Url }, { .PauseOnError = true });
+                m_Waiter.emplace(*m_Download);
             }
-            end = co_await TryOnce(download);
+            end = co_await TryOnce(m_Download);
             if (end.IsCancelled || (end.IsOk && IsAsListed())) co_return end;
             if (end.IsOk) {
                 m_RefFile->DeleteOnDisk(true);

@@ -296,6 +296,42 @@ TEST_F(Updater, MayBeCancelledFromItsFirstMomentOn)
     EXPECT_TRUE(page.HasLeft);
 }
 
+// The line breaks off at each try, and comes back when the player has pressed "Retry".
+TEST_F(Updater, RetryGoesOnWhereTheDownloadHasStopped)
+{
+    const std::string content(3000, 'r');
+    std::atomic<bool> isLineBack = false;
+    std::atomic<u32> tries = 0;
+    CScriptedWebServer web([&](const std::string& request) {
+        const size_t range = request.find("Range: bytes=");
+        const size_t start = range == request.npos ? 0 : std::stoul(request.substr(range + 13));
+        const std::string size = std::to_string(content.size());
+        const std::string part = "Accept-Ranges: bytes\r\nContent-Range: bytes " + std::to_string(start) + "-" +
+                                 std::to_string(content.size() - 1) + "/" + size + "\r\n";
+        std::string answer = WebAnswer(start != 0 ? "206 Partial Content" : "200 OK", content.substr(start),
+                                       start != 0 ? part : "Accept-Ranges: bytes\r\n");
+        if (!isLineBack) answer.resize(answer.size() - content.size() + start + (++tries == 1 ? 1000 : 0));
+        return answer;
+    });
+    Offer("<i><u>" + web.GetUrl() + "/a</u><n>2</n></i>");
+    SetList({ { "Rock.zip", content } });
+    const u32 start = Core->GetComputerTime();
+    CMwRoutine run = [](auto routine) -> CMwRoutine {
+        const SGameUpdateResult end = co_await std::move(routine);
+        EXPECT_TRUE(end.CanContinue);
+    }(DownloadOrUpdateFileGroup(Downloads, { List, { "Cars" }, "3.3.0" }));
+    FramesUntil([&] {
+        isLineBack = isLineBack || GetMessage().starts_with("Download or update of Rock.zip failed.");
+        Press("ButtonYes");
+        return !run.Resume();
+    });
+    const std::vector<std::string> requests = web.TakeRequests();
+    ASSERT_EQ(requests.size(), 3u);
+    EXPECT_NE(requests[2].find("Range: bytes=1000-"), std::string::npos) << requests[2];
+    EXPECT_GE(Core->GetComputerTime() - start, 5000u) << "a line needs some time to come back";
+    EXPECT_EQ(Files.Disk.Read("user/PacksCache/Rock.zip"), content);
+}
+
 // An archive that cannot be unpacked is not installed. Otherwise, the next start would believe that the update is done.
 TEST_F(Updater, DoesNotInstallADamagedArchive)
 {
