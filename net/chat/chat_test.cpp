@@ -88,6 +88,19 @@ TEST_F(Chat, AnswersRequestsThatItDoesNotKnow)
         EXPECT_NE(answer.find(part), answer.npos) << part << " in " << answer;
 }
 
+// A gateway to another network says that it is there, and a friend begins to type.
+TEST_F(Chat, GoesOnAfterWhatItDoesNotShow)
+{
+    LogIn();
+    Server.Say(
+        "<presence from='gateway.localhost'/><message from='ann@localhost/x' type='chat'><composing/></message>"
+        "<message from='ann@localhost/x' type='error'/><message from='ann@localhost/x'><body>hi</body></message>");
+    EXPECT_EQ(Error(), "");
+    SNetXmppMessage message;
+    EXPECT_TRUE(Session->PopMessage(&message) && message.Type == "error");
+    EXPECT_TRUE(Session->PopMessage(&message) && message.Body == u"hi");
+}
+
 TEST_F(Chat, SkipsTextAndEndTagsBetweenStanzas)
 {
     LogIn();

@@ -246,6 +246,8 @@ void CNetXmppSession::HandleBinding(const SNetXmppStanza& stanza)
 
 void CNetXmppSession::HandleMessage(const SNetXmppStanza& stanza)
 {
+    // Many programs tell by a message without a text that their user is typing, or has read a message.
+    if (!stanza.HasBody && stanza.Type != "error") return;
     constexpr size_t kMaxMessages = 1000;
     if (m_Messages.size() == kMaxMessages) m_Messages.pop_front();
     m_Messages.push_back({ stanza.From, stanza.Type, FromUtf8(stanza.Body) });
@@ -262,7 +264,7 @@ void CNetXmppSession::HandlePresence(const SNetXmppStanza& stanza)
 
     const size_t slash = stanza.From.find('/');
     const bool hasResource = slash != stanza.From.npos;
-    if (isAvailable && !hasResource) return SetError("Unable to parse resource from presence");
+    if (isAvailable && !hasResource) return; // gateways to other networks say in this way that they are there
     const auto item = std::ranges::find(m_Roster, stanza.From.substr(0, slash), &SNetXmppRosterItem::BareJid);
     if (item == m_Roster.end()) return;
     ++item->ChangeCount;

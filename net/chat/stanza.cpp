@@ -16,7 +16,11 @@ static constexpr XmlBinding<SNetXmppStanza> kMechanisms[] = {
 };
 
 static constexpr XmlBinding<SNetXmppStanza> kContent[] = {
-    { "body", XmlText<&SNetXmppStanza::Body> },
+    { "body",
+      [](XmlReader& reader, SNetXmppStanza& stanza) {
+          stanza.Body = reader.ReadText();
+          stanza.HasBody = true;
+      } },
     { "show", XmlText<&SNetXmppStanza::Show> },
     { "status", XmlText<&SNetXmppStanza::Status> },
     { "bind", [](XmlReader& reader, SNetXmppStanza& stanza) { reader.Parse<SNetXmppStanza>(kBind, stanza); } },

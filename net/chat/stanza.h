@@ -13,6 +13,7 @@ struct SNetXmppStanza {
 
     CFastString Name, Id, From, Type;
     CFastString Body, Show, Status; // UTF-8
+    bool HasBody = false;
     CFastString BoundJid;
     CFastString QueryNamespace;
     std::vector<SItem> Items; // the friends that a roster answer or push names
