@@ -37,12 +37,12 @@ bool ParseDottedAddress(std::string_view text, SSockAddr* address)
     return true;
 }
 
-SSockAddr SockAddrFromString(const CFastString& text)
+SSockAddr SockAddrFromString(const CFastString& text, u32 choice)
 {
     SSockAddr address;
     if (text.empty() || ParseDottedAddress(text, &address)) return address;
     const std::vector<u32> found = ResolveHostName(text);
-    if (!found.empty()) address.Ip = found.front();
+    if (!found.empty()) address.Ip = found[choice % found.size()];
     return address;
 }
 

@@ -18,7 +18,8 @@ inline bool IsDottedAddressText(std::string_view text)
     return ParseDottedAddress(text, &address);
 }
 // `text` may also be the name of a host. Looking up a name can take a while. Returns only zeros if the name is unknown.
-SSockAddr SockAddrFromString(const CFastString& text);
+// If the host has several addresses, `choice` tells which one to return. After the last one, the first one follows.
+SSockAddr SockAddrFromString(const CFastString& text, u32 choice = 0);
 
 bool SockAddrIsPrivate(const SSockAddr& address);
 // Returns whether `server` is "localhost" or an address of this machine. What is sent there cannot be overheard.

@@ -10,11 +10,11 @@ struct CNetAddressLookup::SAnswer {
     std::atomic<bool> IsThere = false;
 };
 
-void CNetAddressLookup::Start(const CFastString& name)
+void CNetAddressLookup::Start(const CFastString& name, u32 choice)
 {
     m_Answer = std::make_shared<SAnswer>();
-    const auto ask = [answer = m_Answer, name] {
-        answer->Address = SockAddrFromString(name);
+    const auto ask = [answer = m_Answer, name, choice] {
+        answer->Address = SockAddrFromString(name, choice);
         answer->IsThere = true;
     };
     if (name.empty() || IsDottedAddressText(name)) return ask();

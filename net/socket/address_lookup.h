@@ -9,7 +9,7 @@
 // Looks up the address of a host while the game goes on, because without a working line that can take ten seconds.
 class CNetAddressLookup {
 public:
-    void Start(const CFastString& name);
+    void Start(const CFastString& name, u32 choice = 0); // see SockAddrFromString
     void Forget() { m_Answer = nullptr; }
     bool IsRunning() const { return bool(m_Answer); }
     std::optional<SSockAddr> TakeResult(); // returns the address once; only zeros if the name is unknown

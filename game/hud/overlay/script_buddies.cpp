@@ -125,7 +125,7 @@ void CGameScriptBuddiesManager::UpdateSession(u32 nowMs)
         m_LastTry = nowMs;
         if (account.Login != m_Account.Login) m_OwnPresence = {};
         m_Account = account;
-        m_Lookup.Start(account.Server);
+        m_Lookup.Start(account.Server, m_TryCount++);
     }
     if (const std::optional<SSockAddr> address = m_Lookup.TakeResult(); address && address->Ip != 0 && isWanted)
         m_Session = m_Chat->OpenSession({ .User = account.Login,

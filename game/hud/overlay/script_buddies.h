@@ -51,7 +51,9 @@ class CGameScriptBuddiesEvent : public CMwNod {
     CGameScriptBuddiesEvent(EType type, CGameScriptBuddy& buddy) : Type(type), m_Buddy(&buddy) {}
 
     EType Type;
-    CFastString SenderResource, MessageType; // empty unless the event is a message
+    // Empty unless the event is a message. The type "error" means that the chat could not deliver a message of the
+    // player, and has sent it back.
+    CFastString SenderResource, MessageType;
     CFastStringInt MessageBody;
     SBuddyPresence Previous; // the friend's presence before it changed
 
@@ -103,6 +105,7 @@ private:
     SAccount m_Account;                   // the account that the session is for
     SBuddyPresence m_OwnPresence;         // what scripts have told the friends; repeated after each login
     std::optional<u32> m_LastTry;         // the time of the last try to reach the chat server
+    u32 m_TryCount = 0;                   // each try takes the next address of the chat server
     CNetAddressLookup m_Lookup;           // finds the address of the chat server
     u64 m_RosterStamp = 0;                // the version of the friend list that was last read from the session
 
