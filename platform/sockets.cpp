@@ -178,6 +178,12 @@ u32 CHostSocket::SetNoDelay(bool enable)
     return SetOption(IPPROTO_TCP, TCP_NODELAY, &value, sizeof value);
 }
 
+u32 CHostSocket::ConfirmAtOnce()
+{
+    const int on = 1;
+    return SetOption(IPPROTO_TCP, TCP_QUICKACK, &on, sizeof on);
+}
+
 u32 CHostSocket::Send(std::span<const u8> data, u32* sent)
 {
     const ssize_t count = send(m_Handle, data.data(), data.size(), MSG_NOSIGNAL);

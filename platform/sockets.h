@@ -45,6 +45,7 @@ public:
     u32 ReuseAddress();
     u32 ResetOnClose(); // Close will then drop what is not sent yet, so that the port is free at once
     u32 SetNoDelay(bool enable);
+    u32 ConfirmAtOnce(); // tells the peer without delay that the data received so far has arrived
 
     u32 Send(std::span<const u8> data, u32* sent);
     u32 Receive(std::span<u8> room, u32* received);

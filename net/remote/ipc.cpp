@@ -125,6 +125,9 @@ void CNetIPC::Receive(CRemoteConnection& connection)
         if (!connection.Socket.IsOpen() || connection.Calls.size() > kMaxCalls) return;
         std::span<const u8> bytes = connection.Socket.Receive(room);
         if (bytes.empty()) return;
+        // Many tools send the size and the text of a call one after the other. Their system holds the text back until
+        // this one has confirmed the size, which it would otherwise do 40 ms later.
+        connection.Socket.ConfirmAtOnce();
         while (!bytes.empty())
             if (connection.Reader.Read(&bytes, MaxPacketSize)) {
                 Handle(connection, connection.Reader.GetHandle(), std::move(connection.Reader.Text));

@@ -43,6 +43,7 @@ public:
     bool Writable();                    // false while the connection is still being made, or takes no more data
     u32 Send(std::span<const u8> data); // returns how many bytes were sent
     std::span<const u8> Receive(std::span<u8> room);
+    void ConfirmAtOnce() { m_Socket.ConfirmAtOnce(); }
 };
 
 class CNetTcpUnconnectedClientSocket : public CNetSocket {
