@@ -65,5 +65,11 @@ CMwRoutine InformBuddies(CMwNodRef<CGameNetwork> session, CFastString login, CFa
     CGameNetFormBuddy form;
     form.Login = login;
     form.NickName = nickName;
-    for (const SServerWithBuddies& server : servers) co_await messenger.Tell(server, form);
+    // All servers are told at the same time, because one that cannot be reached takes a minute.
+    std::vector<CMwRoutine> running;
+    for (const SServerWithBuddies& server : servers) running.push_back(messenger.Tell(server, form));
+    while (!running.empty()) {
+        co_await NextFrame();
+        std::erase_if(running, [](CMwRoutine& each) { return !each.Resume(); });
+    }
 }

@@ -68,13 +68,15 @@ TEST(InformingBuddies, ReachesBuddiesDespiteUnresponsiveServers)
                                { closing.Address, { "eve", "eve" } },
                                { host->Server->Info->LocalTcp, { "bob", "nobody" } } });
     });
-    int frames = 0;
+    int frames = 0, framesUntilBobKnows = 0;
     for (; frames < 2000 && ada.Do([&] { return informing.Resume(); }); ++frames) {
+        framesUntilBobKnows += GetChatHistoryLines(*bob).empty();
         closing.Frame();
         run(1);
         ada.Frame();
     }
     EXPECT_LT(frames, 2000);
+    EXPECT_LT(framesUntilBobKnows, 40) << "the silent server holds up the others";
     run(20);
     const std::vector<CFastString> shown{ "$99FYour buddy $<Ada$> just connected to the game." };
     EXPECT_EQ(GetChatHistoryLines(*bob), shown);
