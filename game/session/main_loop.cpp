@@ -167,27 +167,23 @@ void TellOfMissingUdp(const CGameNetwork& session, std::optional<CShownDialog>* 
     message->emplace(*dialogs, dialogs->DoMessage(text, u"OK"));
 }
 
+// Waits up to half a minute for the list. The download goes on after that, because the list also counts if it comes
+// later.
 CMwRoutine FetchBlackList(CGameNetwork& session)
 {
     constexpr u32 kLongest = 30000;
-    struct SDownload {
-        ~SDownload()
-        {
-            if (Running && MasterServer) MasterServer->CancelDownload(*Running);
-        }
-        CMwNodLink<CGameMasterServer> MasterServer;
-        CMwNodRef<CNetMasterServerDownload> Running;
-    } download{ session.MasterServer.Get(), {} };
     Log("Getting remote blacklist...");
     const CShownDialog wait = ShowWait(u"Get remote blacklist...");
-    const auto isCancelled = [&] { return wait.IsWaitCancelled(); };
-    const bool isStarted =
-        download.MasterServer && download.MasterServer->StartGet(&download.Running, session.Settings.BlackListUrl, {});
-    const u32 start = Now();
-    while (isStarted && !download.Running->Finished && Now() - start < kLongest && !isCancelled()) co_await NextFrame();
-    const bool hasCome = isStarted && download.Running->Finished && download.Running->ErrorCode == 0;
-    const bool isRead = hasCome && session.Lists->Black.AddFromXml(download.Running->Data) != CGameLoginFile::Damaged;
-    Log(isRead ? "...OK" : "...Failed");
+    CMwNodRef<CNetMasterServerDownload> running;
+    const auto take = [link = CMwNodLink<CGameNetwork>(&session)](const CNetMasterServerDownload& ended) {
+        const bool isRead =
+            link && ended.ErrorCode == 0 && link->Lists->Black.AddFromXml(ended.Data) != CGameLoginFile::Damaged;
+        Log(isRead ? "...OK" : "...Failed");
+    };
+    CGameMasterServer* const server = session.MasterServer.Get();
+    if (!server || !server->StartGet(&running, session.Settings.BlackListUrl, {}, take)) co_return Log("...Failed");
+    for (const u32 start = Now(); !running->Finished && Now() - start < kLongest; co_await NextFrame())
+        if (wait.IsWaitCancelled()) co_return server->CancelDownload(*running);
 }
 
 // The host begins the next round, and the other players wait until it has done so. Returns when this player is part of

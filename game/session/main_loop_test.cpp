@@ -140,8 +140,9 @@ TEST_F(GameMainLoopScreen, ShowsNoDialogAfterTheLoopIsDestroyed)
     }
 }
 
-// The web server that has the black list never answers. After half a minute, the game's server starts without the list.
-TEST(GameMainLoop, ServersStartWithoutTheRemoteBlackList)
+// The web server that has the black list is slow. After half a minute, the game's server starts without the list, which
+// counts as soon as it comes.
+TEST(GameMainLoop, ServersStartBeforeALateBlackList)
 {
     CNetTcpUnconnectedServerSocket silent;
     u16 port = 0;
@@ -160,7 +161,13 @@ TEST(GameMainLoop, ServersStartWithoutTheRemoteBlackList)
     }
     EXPECT_GE(seconds, 30u);
     EXPECT_LE(seconds, 35u);
-    EXPECT_NE(log.Text.find("...Failed"), log.Text.npos);
+    CNetTcpConnectedSocket request;
+    SSockAddr peer;
+    ASSERT_TRUE(silent.Accept(true, &request, &peer));
+    const std::string answer = WebAnswer("200 OK", "<blacklist><player><login>bob</login></player></blacklist>");
+    request.Send({ reinterpret_cast<const u8*>(answer.data()), answer.size() });
+    for (int i = 0; i < 100 && log.Text.find("...OK") == log.Text.npos; ++i) player.Frame(10);
+    EXPECT_TRUE(player->Lists->Black.Has("bob"));
     player.Do([&] { loop = {}; });
 }
 
