@@ -226,7 +226,7 @@ CMwRoutineOf<SGameDownloadResult> CGameDownloads::CompleteDataDownloadOrUpdate(F
             u32 done, total;
             download->GetProgress(&done, &total);
             end.IsCancelled = shown && shown->IsWaitCancelled();
-            end.IsStuck = standstill.IsOver(done);
+            end.IsStuck = !manner.CallerOffersCancel && standstill.IsOver(done);
         }
     } else {
         CDownloadDialog progress(*dialogs, manner.IsUpdate, name);
@@ -245,7 +245,8 @@ CMwRoutineOf<SGameDownloadResult> CGameDownloads::CompleteDataDownloadOrUpdate(F
             if (isHeldBack) download->Resume();
         }
     }
-    end.Error = download->ReturnedError;
+    constexpr s32 kTimedOut = 12002;
+    end.Error = end.IsStuck ? kTimedOut : download->ReturnedError;
     end.Why = download->Stored ? Server.GetErrorText(end.Error) : TranslateMessage(download->Stored.Why);
     end.IsOk = download->IsFinished && end.Error == 0;
     end.IsSourceUnusable = download->IsSourceUnusable;

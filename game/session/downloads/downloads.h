@@ -12,7 +12,7 @@ class CGameCtnApp;
 class CGameMasterServer;
 class CShownDialog;
 
-// How a download ended. If `IsOk` is false and `Error` is 0, the download was cancelled, paused or stuck.
+// How a download ended. If `IsOk` is false and `Error` is 0, the download was cancelled or paused.
 struct SGameDownloadResult {
     bool IsOk = false, IsCancelled = false;
     bool IsStuck = false; // no more data came, so the wait was given up
@@ -54,6 +54,8 @@ public:
         bool IsUpdate = false;             // messages speak of an update, because the file is here already
         bool IsSilent = false;             // without progress dialog and error messages
         bool OffersCancelIfSilent = false; // a quiet download still shows a message by which the player can cancel it
+        // The caller lets the player cancel the download, so a web server may take its time.
+        bool CallerOffersCancel = false;
         bool TellsErrors = true;
     };
     CMwRoutineOf<SGameDownloadResult> CompleteDataDownloadOrUpdate(FDownload download, CFastStringInt name,

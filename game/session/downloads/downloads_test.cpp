@@ -122,6 +122,27 @@ TEST_F(GameDownloads, ContinueIfOneOfSeveralCallersCancels)
     }
 }
 
+// Some servers need a minute before they begin to answer. If nobody can cancel the wait, it ends after half a minute.
+TEST_F(GameDownloads, WaitForSlowServersWhileThePlayerCanCancel)
+{
+    CScriptedWebServer slow([](const std::string&) { return std::string(CScriptedWebServer::kSilence); });
+    for (const bool canCancel : { false, true }) {
+        SGameDownloadResult end;
+        const auto download =
+            Downloads->CreateFileDataDownload(GetUserFile(u"Media\\Rock.zip"), { slow.GetUrl() + "/rock" }, {});
+        CMwRoutine wait = [](CMwRoutineOf<SGameDownloadResult> routine,
+                             SGameDownloadResult* out) -> CMwRoutine {
+            *out = co_await std::move(routine);
+        }(Downloads->CompleteDataDownloadOrUpdate(download, u"Rock",
+                                                       { .IsSilent = true, .CallerOffersCancel = canCancel }),
+                                                       &end);
+        Core->SetFixedStep(true, 500);
+        for (int i = 0; i < 100 && wait.Resume(); ++i) Frame();
+        EXPECT_EQ(wait.Resume(), canCancel);
+        EXPECT_EQ(end.Error, canCancel ? 0 : 12002);
+    }
+}
+
 TEST_F(GameDownloads, AskBeforeCancellingOrOverwriting)
 {
     CScriptedWebServer slow([](const std::string&) {

@@ -185,7 +185,8 @@ CMwRoutineOf<SGameDownloadResult> CPackage::TryOnce(CMwNodRef<CGameNetDataDownlo
 {
     CGameUpdatePage* const page = m_Progress.GetPage();
     CMwRoutineOf<SGameDownloadResult> routine = m_Downloads->CompleteDataDownloadOrUpdate(
-        download, m_File.DisplayName, { .IsSilent = m_IsSilent || page, .TellsErrors = false });
+        download, m_File.DisplayName,
+        { .IsSilent = m_IsSilent || page, .CallerOffersCancel = bool(page), .TellsErrors = false });
     if (!page) co_return co_await std::move(routine);
     while (routine.Resume()) {
         u32 done, total;
