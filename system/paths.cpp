@@ -293,7 +293,8 @@ SUrl UrlSplit(std::string_view url)
     out.Host = clean.substr(scheme + 3, path - scheme - 3);
     out.Path = clean.substr(path);
     out.Host.erase(0, out.Host.rfind('@') + 1);
-    if (const size_t port = out.Host.find(':'); port != out.Host.npos) {
+    // an IPv6 address has colons of its own, in brackets
+    if (const size_t port = out.Host.find(':', out.Host.rfind(']') + 1); port != out.Host.npos) {
         ParseNatural(out.Host.substr(port + 1), &out.Port);
         out.Host.resize(port);
     }

@@ -86,6 +86,8 @@ TEST(Paths, UrlsAreTakenApart)
     EXPECT_EQ(url.Host, "host.org");
     EXPECT_EQ(url.Port, 8080u);
     EXPECT_EQ(url.Path, "/a/b?c=1/2");
+    EXPECT_EQ(UrlSplit("http://[2001:db8::7]/a").Host, "[2001:db8::7]");
+    EXPECT_EQ(UrlSplit("http://[::1]:8080/a").Port, 8080u);
     EXPECT_EQ(UrlSplit("host.org").Host, "");
     EXPECT_EQ(UrlSplit("http://host.org\\@other.org/").Host, "host.org") << "as in web browsers";
     EXPECT_EQ(UrlSplit("https://host.org//a?url=https://b.c/d").Path, "/a?url=https://b.c/d");
