@@ -84,6 +84,34 @@ static CFastString ReadOldLetters(std::string_view text)
     return read;
 }
 
+// Returns whether the parser knows what a text that begins with "&" stands for, such as "&lt;", "&#233;" or "&#xE9;".
+static bool IsReference(std::string_view text)
+{
+    for (const std::string_view name : { "&amp;", "&lt;", "&gt;", "&quot;", "&apos;" })
+        if (text.starts_with(name)) return true;
+    if (!text.starts_with("&#")) return false;
+    const size_t digits = text.starts_with("&#x") ? 3 : 2;
+    const size_t end = text.find_first_not_of(digits == 3 ? "0123456789abcdefABCDEF" : "0123456789", digits);
+    return end != text.npos && end > digits && text[end] == ';';
+}
+
+// Writes "&amp;" for each other "&", as in "R&D" or in the address of a page. The parser would leave it out.
+static CFastString EncodeAmpersands(std::string_view text)
+{
+    CFastString out;
+    size_t done = 0;
+    for (size_t at = 0; (at = text.find_first_of("&<", at)) != text.npos; ++at) {
+        const std::string_view rest = text.substr(at);
+        if (rest.starts_with("<!--") || rest.starts_with("<![CDATA["))
+            at = std::min(text.find(rest[2] == '-' ? "-->" : "]]>", at + 4), text.size());
+        else if (rest[0] == '&' && !IsReference(rest)) {
+            out.append(text, done, at + 1 - done).append("amp;");
+            done = at + 1;
+        }
+    }
+    return out.append(text, done);
+}
+
 bool CXmlTree::LoadFromMemory(std::string_view text)
 {
     Clear();
@@ -98,6 +126,7 @@ bool CXmlTree::LoadFromMemory(std::string_view text)
     clean.resize(size);
     m_HasUtf8Mark = clean.starts_with(kUtf8Mark);
     if (!IsCalledUtf8(clean)) clean = ReadOldLetters(clean);
+    clean = EncodeAmpersands(clean);
     clean.append(4, '\0'); // if the text ends within a character, the parser reads past the first 0
     SetCondenseWhiteSpace(false);
     Parse(clean.c_str(), nullptr, TIXML_ENCODING_UTF8); // characters that are given as numbers become UTF-8, too

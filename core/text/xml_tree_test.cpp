@@ -31,6 +31,17 @@ TEST(XmlTree, KeepsTextsAndTheUtf8Mark)
     EXPECT_EQ(SaveXml(document), "<a />\n");
 }
 
+// Authors of pages often write "&" as it is, which web browsers accept.
+TEST(XmlTree, KeepsAmpersandsThatStandForThemselves)
+{
+    CXmlTree document;
+    ASSERT_TRUE(
+        document.LoadFromMemory("<a url='map?id=3&dl=1&amp;lt=&#50;&#;'>R&D &lt;&<!-- & --><![CDATA[&]]>&</a>"));
+    EXPECT_STREQ(document.RootElement()->Attribute("url"), "map?id=3&dl=1&lt=2&#;");
+    EXPECT_EQ(XmlReadElementText(document.RootElement()), "R&D <&&&");
+    EXPECT_NE(SaveXml(document).find("<!-- & -->"), std::string::npos);
+}
+
 TEST(XmlTree, ReadsCharacterReferencesInAnyEncoding)
 {
     const std::pair<const char*, const char*> cases[] = {
