@@ -2,6 +2,7 @@
 
 #include "platform/text.h"
 
+#include <atomic>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -87,6 +88,11 @@ s32 GetHostMinutesAheadOfUtc() { return GetHostMinutesAheadOfUtcAt(time(nullptr)
 
 s32 GetHostMinutesAheadOfUtcAt(s64 unixSeconds)
 {
+    // localtime_r does not notice that the computer has got another time zone. tzset() does, but takes memory, and some
+    // callers ask in each frame. So it is called once a minute.
+    static std::atomic<s64> s_Minute;
+    const s64 minute = time(nullptr) / 60;
+    if (s_Minute.exchange(minute) != minute) tzset();
     const time_t then = unixSeconds;
     tm local;
     return localtime_r(&then, &local) ? s32(local.tm_gmtoff / 60) : 0;
