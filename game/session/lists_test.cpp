@@ -70,6 +70,18 @@ TEST(GameServerLists, SavingKeepsChangesOfAnotherProgram)
     EXPECT_EQ(next.Black.Get(), (std::vector<CFastString>{ "eve", "bob" }));
 }
 
+// The owner of a server notes in the file why somebody is barred. Whoever starts the game only to play changes nothing.
+TEST(GameServerLists, NotesStayWhileNoLoginChanges)
+{
+    CInstallation program;
+    const std::string file = "<blacklist><player><login>Foe</login><!-- until March --></player></blacklist>";
+    program.Disk.Write("user/Config/blacklist.txt", file);
+    SGameServerLists lists;
+    lists.Black.LoadDefault();
+    lists.Black.SaveDefault();
+    EXPECT_EQ(program.Disk.Read("user/Config/blacklist.txt"), file);
+}
+
 // If the owner of a server has made a typing error in the file of the black list, the server must not overwrite the
 // file.
 TEST(GameServerLists, DamagedFilesAreNotOverwritten)

@@ -168,11 +168,13 @@ void CGameLoginFile::SaveDefault()
     CGameLoginFile file(Kind, Remark);
     CFastString error;
     if (stored->Exists() && !file.Load({}, &error)) return Log(error + " The file stays as it is.");
+    const std::vector<CFastString> former = file.Get();
     for (const CFastString& login : m_Stored.Get())
         if (!Has(login)) file.Remove(login);
     for (const CFastString& login : Get())
         if (!m_Stored.Has(login)) file.Add(login);
-    if (!file.Save({}, &error)) return Log(error);
+    // Without a change, the file stays as it is, because its owner may have written notes into it.
+    if (!(stored->Exists() && file.Get() == former) && !file.Save({}, &error)) return Log(error);
     m_Stored = *this;
 }
 
