@@ -93,6 +93,8 @@ void CGamePlayerProfile::ArchiveProfile(CClassicArchive& archive)
 {
     DoFields(archive, ProfileName, TotalPlayTime, AskOpponents, HotSeat.Players, HotSeat.Mode, HotSeat.Carried,
              HotSeat.Time, HotSeat.Rounds);
+    // Older programs saved another mode with each profile, also if nobody had ever set up a hot seat.
+    if (!archive.IsWriting && HotSeat.Players == SHotSeat().Players) HotSeat.Mode = SHotSeat().Mode;
     DoList(archive, m_Removed, 12);
     std::vector<SStoredChunk> stored;
     if (archive.IsWriting) {

@@ -52,7 +52,7 @@ std::string OneChunk(std::string_view classId, std::string_view content, u32 siz
                                     for (int i = 0; i < 8; ++i) names += " 00 00 00 00";
                                     return names;
                                 }() +
-                                " 00 00  98 3A 00 00  05 00 00 00" // HotSeat: Mode, Carried, Time and Rounds
+                                " 01 00  98 3A 00 00  05 00 00 00" // HotSeat: Mode, Carried, Time and Rounds
                                 " 00 00 00 00  01 00 00 00";       // no removed chunks, and one chunk
     // the chunk's class, names, checksum, stamps, marks, PackedUnansweredChecksums, size and content
     const std::string chunk = std::string(classId) + " 00 00 00 00  00 00 00 00  00 00 00 00" +

@@ -555,6 +555,20 @@ TEST_F(Profiles, AuthorTimeIsListedWhateverTheAuthorsLogin)
     }
 }
 
+// Older programs saved a hot seat that ends after 15 seconds with each profile, also if nobody had ever set it up.
+TEST_F(Profiles, AHotSeatThatNobodyHasSetUpHasWholeRounds)
+{
+    for (const char16_t* const name : { u"Ann", u"Bob" }) {
+        const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(*App, name);
+        profile->HotSeat.Mode = 0;
+        if (name[0] == u'B') profile->HotSeat.Players = { "Bob", "Eve" };
+        ASSERT_TRUE(SavePlayerProfile(*profile));
+    }
+    LoadPlayerProfiles(*App);
+    EXPECT_EQ(FindPlayerProfile(*App, "ann")->HotSeat.Mode, 1);
+    EXPECT_EQ(FindPlayerProfile(*App, "bob")->HotSeat.Mode, 0);
+}
+
 TEST_F(Profiles, KeepOwnCampaigns)
 {
     const CMwNodRef<CGamePlayerProfile> profile = Create(u"Ann");
