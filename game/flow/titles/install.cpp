@@ -148,13 +148,14 @@ CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)
 
 // The files of a title.
 
-// Returns whether the updater knows the group, or has no list at all. Files that the updater does not know cannot be
-// kept up to date.
+// Returns whether the updater knows the group, or has received no list. Files that the updater does not know cannot be
+// kept up to date. A list from an earlier evening does not count, because it may be older than the title.
 static bool IsListed(const CGameDrovaSphere& app, const CFastString& group)
 {
     const CGameMasterServer* const server = app.Game.MasterServer.Get();
+    if (!server || server->UpdaterListXml.empty()) return true;
     CGameUpdaterList list;
-    list.LoadReceivedOrKeptList(server ? server->UpdaterListXml : CFastString());
+    list.LoadReceivedOrKeptList(server->UpdaterListXml);
     return list.IsEmpty() || list.HasGroup(group);
 }
 

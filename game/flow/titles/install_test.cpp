@@ -412,6 +412,8 @@ TEST_F(TitlePacks, AreNotInstalledIfTheirBaseIsUnknown)
     Platform->Game.MasterServer->UpdaterListXml = "<updater version='1'><group name='Sailing'/></updater>";
     EXPECT_FALSE(Install());
     EXPECT_EQ(Messages, std::vector<std::string>{ "Could not install or update the title's files..." });
+    Files.Disk.Write("user/Config/updater_files.txt", std::exchange(Platform->Game.MasterServer->UpdaterListXml, {}));
+    EXPECT_TRUE(Install()) << "the list of an older program does not know the newer titles";
 }
 
 TEST_F(TitlePacks, TheInstalledPackIsUsedIfTheExpectedOneIsMissing)
