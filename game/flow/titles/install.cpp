@@ -138,7 +138,8 @@ CMwRoutine FetchTitlesOfStations(CGameDrovaSphere& app)
     // Fetches the packs one by one, so that one that has gone from the server does not stop the others.
     for (const auto& station : stations) {
         if (!station->TitleAssigned || !station->StoredOnline || app.FindTitle(station->TitleId)) continue;
-        SGamePackages packages{ .IsSilent = app.Game.IsDedicatedServer };
+        // A player who chooses the title is told if it has been withdrawn. Otherwise, each start would ask about it.
+        SGamePackages packages{ .IsSilent = app.Game.IsDedicatedServer, .MayBeWithdrawn = true };
         packages.Files.push_back(
             { .Checksum = station->TitleChecksum, .DisplayName = Widen(station->TitleId.GetText()) });
         const SGamePackagesResult end = co_await FetchPacks(app, std::move(packages));

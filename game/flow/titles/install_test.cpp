@@ -474,6 +474,10 @@ TEST_F(TitlePacks, AMissingPackDoesNotStopTheOtherDownloads)
     Run(FetchTitlesOfStations(*Platform), { "ButtonNo" });
     EXPECT_EQ(Messages.size(), 1u) << "of the one that has gone";
     EXPECT_TRUE(Platform->FindTitle(CMwId("Desert")));
+    Server.Answers["GetPackageUpdateUrl"] = "<e><v>1</v><m>This package was removed.</m></e>";
+    Messages.clear();
+    Run(FetchTitlesOfStations(*Platform), { "ButtonNo" });
+    EXPECT_TRUE(Messages.empty()) << "the player has not asked for this title, and would be told at each start";
 }
 
 TEST_F(TitlePacks, MedalsAreSentWhenATitleIsUnloaded)

@@ -92,11 +92,11 @@ CFastStringInt GetPackageName(const SUpdaterFileStatus& file)
 class CPackage {
 public:
     CPackage(CMwNodRef<CGameDownloads> downloads, const SUpdaterFileStatus& file, CPackagesProgress& progress,
-             bool isSilent)
+             const SGamePackages& packages)
         : m_Downloads(std::move(downloads)), m_Dialogs(m_Downloads->App.BasicDialogs), m_File(file),
           m_Installed(file.Folder->GetOrCreateFidByPath(GetPackageName(file))),
           m_RefFile(file.Folder->GetOrCreateFidByPath(GetPackageName(file) + u".ref")), m_Progress(progress),
-          m_IsSilent(isSilent)
+          m_IsSilent(packages.IsSilent), m_MayBeWithdrawn(packages.MayBeWithdrawn)
     {
     }
 
@@ -112,13 +112,13 @@ private:
     CMwRoutineOf<SGameDownloadResult> TryOnce(CMwNodRef<CGameNetDataDownload> download);
     bool IsAsListed() const { return ComputeUpdaterChecksum(m_RefFile->GetFullFileName()) == m_File.Checksum; }
     bool TryToInstall(bool* needsRestart);
-    CMwRoutineOf<bool> ReportNoContact(const CFastStringInt& why)
+    CMwRoutineOf<bool> ReportNoContact(const CFastStringInt& why, bool isSilent)
     {
         return ReportUpdaterError(
             m_Dialogs,
             TranslateMessage(u"Download or update of %1 failed.\nUnable to contact the server: %2.",
                              { m_File.DisplayName, why }),
-            m_IsSilent);
+            isSilent);
     }
     CMwRoutineOf<bool> ReportNotStored(const CFastStringInt& why)
     {
@@ -132,7 +132,7 @@ private:
     // m_RefFile: the downloaded file, which lies beside the old one until it is installed
     const CMwNodRef<CSystemFid> m_Installed, m_RefFile;
     CPackagesProgress& m_Progress;
-    const bool m_IsSilent;
+    const bool m_IsSilent, m_MayBeWithdrawn;
     // The download stays when all tries have failed, so that "Retry" goes on where it broke off.
     CMwNodRef<CGameNetDataDownload> m_Download;
     std::optional<CGameNetDataDownload::CWaiter> m_Waiter;
@@ -174,8 +174,10 @@ CMwRoutineOf<FPackageAddresses> CPackage::FindAddresses()
             if (co_await IsAborted()) co_return FPackageAddresses();
         SGameMasterResult end = co_await std::move(asking);
         if (end && !request->Answer.empty()) co_return request->Answer;
+        // Other errors come from HTTP or from the connection, and not from the master server.
+        const bool isWithdrawn = m_MayBeWithdrawn && end.Error >= 0 && end.Error < 400;
         if (end) end.Text = m_Downloads->Server.GetErrorText(kNetBadReply);
-        if (!co_await ReportNoContact(end.Text)) co_return FPackageAddresses();
+        if (!co_await ReportNoContact(end.Text, m_IsSilent || isWithdrawn)) co_return FPackageAddresses();
     }
 }
 
@@ -245,7 +247,7 @@ CMwRoutineOf<bool> CPackage::Download()
         m_Progress.IsCancelled |= end.IsCancelled;
         if (end.IsOk || end.IsCancelled) co_return end.IsOk;
         const bool isNotStored = end.Error == CGameNetDataDownload::kNotStored;
-        if (!co_await (isNotStored ? ReportNotStored(end.Why) : ReportNoContact(end.Why))) break;
+        if (!co_await (isNotStored ? ReportNotStored(end.Why) : ReportNoContact(end.Why, m_IsSilent))) break;
     }
     co_return false;
 }
@@ -298,7 +300,7 @@ CMwRoutineOf<SGamePackagesResult> DownloadOrUpdateTitlePackages(CMwNodRef<CGameD
     SGamePackagesResult end;
     for (SUpdaterFileStatus& file : packages.Files) {
         if (!file.Folder) file.Folder = packages.DefaultFolder;
-        CPackage package(downloads, file, progress, packages.IsSilent);
+        CPackage package(downloads, file, progress, packages);
         if (!file.UpToDate) {
             if (!co_await package.Download()) {
                 end.IsCancelled = progress.IsCancelled;

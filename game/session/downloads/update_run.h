@@ -24,6 +24,7 @@ struct SGamePackages {
     std::vector<SUpdaterFileStatus> Files;
     CMwNodRef<CSystemFids> DefaultFolder; // null: the packs cache
     bool IsSilent = false;                // nobody is asked, errors go to the log
+    bool MayBeWithdrawn = false;          // nobody is asked about files that the master server has no more
     CFastStringInt DrovalinkUrl = {};
 };
 struct SGamePackagesResult {
