@@ -21,6 +21,7 @@
 #include "net/master/account_rules.h"
 #include "net/master/errors.h"
 #include "net/socket/address.h"
+#include "platform/files.h"
 #include "system/crypto/blowfish_key.h"
 
 #include <algorithm>
@@ -249,7 +250,8 @@ void CGameMasterServer::StaySignedIn()
         if (!CurrentGame().IsDedicatedServer || age < kDay) return;
     }
     const bool isHost = IsPlayingOnline && ServerInfo && ServerInfo->IsServer();
-    if (IsTimeReached(now, m_KeysDue) ? age >= kPause : isHost && age >= kAddressAge) SignInAgain();
+    const bool areKeysDue = IsTimeReached(now, m_KeysDue) || CurrentFileTime() >= m_KeysDueDate;
+    if (areKeysDue ? age >= kPause : isHost && age >= kAddressAge) SignInAgain();
 }
 
 void CGameMasterServer::Update()

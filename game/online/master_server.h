@@ -251,6 +251,7 @@ private:
     // in ms: no LiveUpdate is sent until GetLiveUpdatePeriod has passed since this time; 0: the next one need not wait
     u32 LiveUpdate_Last = 0;
     u32 m_KeysDue = 0xFFFFFFFF;      // when new keys are asked for, in ms
+    u64 m_KeysDueDate = ~0ull;       // the same as a file time: other clocks stand still while the computer sleeps
     u32 m_LastSignInAttempt = 0;     // when the player last signed in, or the game tried to renew the session, in ms
     CFastStringInt m_RenewalRefusal; // why the master server has refused to renew the session, which goes on
     struct {

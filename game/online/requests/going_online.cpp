@@ -9,6 +9,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/identity.h"
 #include "net/master/account_rules.h"
+#include "platform/files.h"
 #include "system/crypto/blowfish_key.h"
 #include "system/crypto/stored_string.h"
 #include "system/packs/pack_desc.h"
@@ -259,7 +260,9 @@ void CGameMasterServer::ReadPublicKeys(const CGameMasterAnswer& answer)
         AddKey(std::move(key), u32(std::min<u64>(now + time, 0xFFFFFFFF)), u8(fields.Number("i")));
     }
     constexpr u64 kLeastPause = 60000;
-    m_KeysDue = u32(std::min<u64>(now + std::max(shortest / 10 * 9, kLeastPause), 0xFFFFFFFF));
+    const u64 pause = std::max(shortest / 10 * 9, kLeastPause);
+    m_KeysDue = u32(std::min<u64>(now + pause, 0xFFFFFFFF));
+    m_KeysDueDate = CurrentFileTime() + pause * 10'000; // file times count 100 ns
 }
 
 CMwRoutine CGameMasterServer::Disconnect()
