@@ -105,6 +105,13 @@ TEST_F(GoesOnline, NextAttemptUsesAnotherServerIfTheLastOneIsGone)
     LogIn();
     EXPECT_TRUE(Client->IsConnected);
     EXPECT_EQ(Settings.LastUsedMSAddress, "127.0.0.1");
+
+    // The next time, the search at the start already finds out that the last one is gone.
+    Run(DisconnectFromInternet(*App));
+    Settings.LastUsedMSAddress = "127.0.0.2";
+    Client->Servers = { { "127.0.0.1", "/online_game" }, { "127.0.0.2", "/online_game" } };
+    LogIn();
+    EXPECT_TRUE(Client->IsConnected);
 }
 
 // The program knows several master servers: those of other players at this computer, too. Each path is a server here,
