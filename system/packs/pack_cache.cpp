@@ -83,12 +83,16 @@ CSystemFid* CSystemPackManager::FindCacheFile(const SSha256& checksum, std::u16s
     CSystemFid* const file = m_CacheFolder->GetFidByPath(MakeCacheFileName(CFastStringInt(name), checksum));
     if (file && file->Exists()) return file;
     if (IsLightMapName(name)) return nullptr;
-    // The same content may lie there under another name, because it is downloaded only once.
-    const auto [begin, end] = m_ByContent.FindRange(std::pair(checksum, false));
-    const auto same = std::find_if(begin, end, [this](const auto& entry) {
-        return IsInCacheFolder(*entry.second) && entry.second->GetFid()->Exists();
-    });
-    return same == end ? nullptr : same->second->GetFid();
+    // The same content may lie there under another name, because it is downloaded only once. The names of all files in
+    // the cache begin with the checksum.
+    const CFastStringInt start = Widen(HexOf(checksum));
+    const auto& files = m_CacheFolder->Leaves; // ordered by name
+    const auto isBefore = [](const auto& a, const auto& b) { return CompareNoCase(a, b) < 0; };
+    const auto getName = [](const auto& file) -> std::u16string_view { return file->FileName; };
+    auto same = std::ranges::lower_bound(files, start, isBefore, getName);
+    for (; same != files.end() && (*same)->FileName.starts_with(start); ++same)
+        if (!IsMadeByDownloads((*same)->FileName) && (*same)->Exists()) return same->Get();
+    return nullptr;
 }
 
 CSystemPackDesc* CSystemPackManager::FindInCache(const SSha256& checksum, std::u16string_view name)

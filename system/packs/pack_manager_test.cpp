@@ -302,7 +302,8 @@ TEST_F(PackManager, KeepsTheContentsThatAMapWasSavedWith)
 }
 
 // A map uses the same picture under two names. The picture was downloaded once, so it lies in the cache under one of
-// them. Another map uses it only under the other name.
+// them. Another map uses it only under the other name. This must hold even if the program was killed before it could
+// save the index of the cache.
 TEST_F(PackManager, KeepsAPictureUnderEachOfItsNames)
 {
     constexpr const char16_t *kFirst = u"Skins\\A\\Flat.tga", *kSecond = u"Skins\\B\\Flat.tga";
@@ -319,8 +320,9 @@ TEST_F(PackManager, KeepsAPictureUnderEachOfItsNames)
     };
     Manager->NoteFilesUsedBy(*Files->GetFidByPath(u":user:\\Maps\\Cup.Map.Kvz"), { first, &second });
     Manager->NoteFilesUsedBy(*Files->GetFidByPath(u":user:\\Maps\\Duel.Map.Kvz"), { &second });
-    for (int i = 0; i < 2; ++i) {
+    for (const bool isKilled : { false, true }) {
         Manager->SaveCache();
+        if (isKilled) std::filesystem::remove(Files.Disk.Host / "user/Config/checksum.txt");
         Start();
         Manager->LoadCache();
         Manager->RescanCache();
