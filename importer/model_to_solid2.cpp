@@ -41,7 +41,7 @@ public:
     {
     }
 
-    bool AddLodMesh(const CPlugModelLodMesh& lodMesh, const GmIso4& location)
+    bool AddLodMesh(const CPlugModelLodMesh& lodMesh, const GmIso4& location, const CFastString& node)
     {
         const u32 levelCount = u32(lodMesh.Levels.size());
         if (levelCount > 1 && !Model->LodDistances.empty())
@@ -50,7 +50,8 @@ public:
             for (u32 i = 0; i + 1 < levelCount; ++i) Model->LodDistances.push_back(lodMesh.Levels[i].Distance);
         for (u32 i = 0; i < levelCount; ++i)
             for (const auto& [mesh, meshLocation] : lodMesh.Levels[i].Meshes)
-                if (mesh && !AddMesh(*mesh, GmIso4(meshLocation).MultLeft(location), levelCount > 1 ? 1u << i : ~0u))
+                if (mesh &&
+                    !AddMesh(*mesh, GmIso4(meshLocation).MultLeft(location), levelCount > 1 ? 1u << i : ~0u, node))
                     return false;
         return true;
     }
@@ -63,10 +64,11 @@ public:
         }
         std::vector<SPlugVisualUvLayer> layers;
         std::vector<SPlugPreLight::SGeom> nearest;
-        for (const auto& [visual, layer, lodMask] : m_LightMapped) {
+        for (const auto& [visual, layer, lodMask, node] : m_LightMapped) {
             layers.push_back({ visual, layer });
             if (lodMask & 1) nearest.push_back({ visual, layer, {} });
         }
+        NoteSpreadLightMapUvs();
         NormalizeLightMapUvs(layers);
         CFastString error;
         if (nearest.empty() || Model->PreLight.emplace().SetUp(nearest, &error)) return true;
@@ -85,7 +87,7 @@ private:
         return false;
     }
 
-    bool AddMesh(CPlugModelMesh& mesh, const GmIso4& location, u32 lodMask)
+    bool AddMesh(CPlugModelMesh& mesh, const GmIso4& location, u32 lodMask, const CFastString& node)
     {
         if (const char* why = FindInfluenceCountFault(mesh)) return Fail(Widen(why));
         CMeshPartsForVisuals parts(mesh, m_Params, GetScaleInModel(location));
@@ -112,7 +114,8 @@ private:
                 visual->ComputeBBox();
                 Model->ShadedGeoms.push_back(
                     { .MaterialIndex = use.Index, .LodMask = lodMask, .Visual = visual.Get() });
-                if (use.LightMapLayer >= 0) m_LightMapped.push_back({ visual.Get(), u32(use.LightMapLayer), lodMask });
+                if (use.LightMapLayer >= 0)
+                    m_LightMapped.push_back({ visual.Get(), u32(use.LightMapLayer), lodMask, node });
             }
         }
         return true;
@@ -162,7 +165,27 @@ private:
     struct SLightMapped {
         CPlugVisual3D* Visual;
         u32 UvLayer, LodMask;
+        CFastString Node; // as warnings name it
     };
+
+    // All nodes share one light map, so all UVs are shrunk until they fit in its square. Warns of nodes whose UVs
+    // shrink those of another node to less than half, because they cover the square several times.
+    void NoteSpreadLightMapUvs() const
+    {
+        std::vector<float> ends; // for each element of m_LightMapped, how far its UVs reach
+        for (const SLightMapped& mapped : m_LightMapped) {
+            float& end = ends.emplace_back(0.f);
+            if (const auto uvs = mapped.Visual->FindVertexData<GmVec2>(TexCoordUsage(mapped.UvLayer)))
+                for (const GmVec2& uv : uvs) end = std::max({ end, uv.x, uv.y });
+        }
+        if (ends.empty() || std::ranges::min(ends) > 1) return;
+        for (size_t i = 0; i < ends.size(); ++i) {
+            if (ends[i] <= 2) continue;
+            const CWarningPlace place(m_LightMapped[i].Node);
+            WarnOfFlaw("Its second UV map is larger than the square, so the light of the whole item gets coarse: "
+                       "unwrap all nodes together in their second UV maps.");
+        }
+    }
 
     const SPlugModelConvertParams& m_Params;
     const std::span<const SLibraryMaterial> m_Library;
@@ -195,7 +218,7 @@ CMwNodRef<CPlugSolid2Model> ConvertModelTreeToSolid2Model(const CPlugModel& mode
         const CWarningPlace place(node == tree.Get() ? "levels of detail" : "node \"" + node->Id.GetText() + "\"");
         const GmIso4 nodeLocation = node->GetGlobalLocation();
         for (const auto& [lodMesh, location] : node->LodMeshes)
-            if (!builder.AddLodMesh(*lodMesh, GmIso4(location).MultLeft(nodeLocation))) return {};
+            if (!builder.AddLodMesh(*lodMesh, GmIso4(location).MultLeft(nodeLocation), place.Place)) return {};
         if (params.IsModelUsedUp) node->LodMeshes.clear();
     }
     return builder.SetUpLightMap() ? builder.Model : nullptr;
