@@ -421,8 +421,10 @@ CFastStringInt CObjectImport::Run()
     CFastStringInt parameters = m_Path;
     PathRemoveLastExtension(parameters);
     CFastStringInt error = m_MissingCollection;
-    if (const CSystemFid* file = m_Sources->GetFidByPath(parameters + u".xml"))
+    if (const CSystemFid* file = m_Sources->GetFidByPath(parameters + u".xml")) {
         if (!LoadObjectXml(*file, *item, &error)) throw SResult{ error };
+    } else if (m_Sources->GetFidByPath(m_Stem + u".xml"))
+        Warn(PathGetFileName(m_Stem) + u".xml is not used: rename it to " + PathGetFileName(parameters) + u".xml");
     const bool hasPivots = !item->PivotPositions.empty();
     if (m_HadPivots.value_or(hasPivots) != hasPivots)
         Warn(CFastString("the item has ") + (hasPivots ? "pivots now, and had none" : "no pivots now, and had some") +

@@ -1,5 +1,6 @@
 #include "importer/model_lods.h"
 
+#include "core/gm/gm_box.h"
 #include "core/text/foreign_text.h"
 #include "core/text/format.h"
 #include "importer/part_names.h"
@@ -59,8 +60,20 @@ bool HasUnreadLevel(std::string_view name)
            (IsNumberAt(name, lod + 3, '1') || (IsNumberAt(name, lod + 4, '1') && !std::isalpha(u8(name[lod + 3]))));
 }
 
-// Returns whether nothing else is shown beside the only child of a node. Then it does not matter which level it is.
-bool HasOnlyOneChild(const CPlugModelTree& node) { return node.LodMeshes.empty() && node.Childs.size() == 1; }
+// Returns whether nothing in the model is shown beside `node` and the nodes below it. Then it does not matter which
+// level of detail they are.
+bool HasAllMeshes(CPlugModelTree& node)
+{
+    CPlugModelTree* root = &node;
+    while (root->Parent) root = root->Parent;
+    SPlugModelTreeIterator walk(*root);
+    while (const CPlugModelTree* other = walk.Next()) {
+        if (other->LodMeshes.empty()) continue;
+        while (other && other != &node) other = other->Parent;
+        if (!other) return false;
+    }
+    return true;
+}
 
 // Warns of names that seem to tell a level of detail, but not in the way that is read. Also warns of parts that are
 // only shown from near (_LOD0) or only from afar (_LOD1 and higher), if another part of the node is shown from near and
@@ -71,7 +84,7 @@ void NoteHalfShownParts(const CPlugModelTree& node)
     std::map<CFastString, u32> levels; // for each part: kNear, kFar or kBoth
     for (const auto& child : node.Childs) {
         const CFastString name = child->Id.GetText();
-        if (!HasOnlyOneChild(node) && HasUnreadLevel(name)) {
+        if (HasUnreadLevel(name) && !HasAllMeshes(*child)) {
             const CWarningPlace place("node \"" + name + "\"");
             WarnOfFlaw("A level of detail is shown as a part of its own: the names of the levels have to end in _LOD0 "
                        "and _LOD1.");
@@ -122,6 +135,14 @@ bool AddMesh(SPlugModelLodLevel& level, const CPlugModelTree& node)
     return true;
 }
 
+GmBoxAligned GetBox(const SPlugModelLodLevel& level)
+{
+    GmBoxAligned box;
+    for (const auto& [mesh, place] : level.Meshes)
+        if (mesh) box.AddBox(GmBoxAligned().SetAroundPoints(mesh->Positions).Transform(place));
+    return box;
+}
+
 } // namespace
 
 SResult ProcessModelLods(CPlugModelTree& node, std::span<const float> distances)
@@ -152,6 +173,9 @@ SResult ProcessModelLods(CPlugModelTree& node, std::span<const float> distances)
                 if (!AddMesh(lodMesh->Levels[i], *levelNode))
                     return { FromUtf8OrLatin1(levelNode->Id.GetText()) + u" has more than one mesh. " };
         }
+        if (count > 1 && !GetBox(lodMesh->Levels[0]).Intersects(GetBox(lodMesh->Levels[1])))
+            WarnOfFlaw("The levels of detail stand side by side, so things jump when players come near: move them to "
+                       "one place.");
         node.LodMeshes.push_back({ lodMesh, {} });
         std::erase_if(node.Childs, [&](const auto& child) {
             const std::optional<u32> level = GetLevel(child);
@@ -159,10 +183,10 @@ SResult ProcessModelLods(CPlugModelTree& node, std::span<const float> distances)
         });
     }
     for (const auto& child : node.Childs) // the finest level may always be shown
-        if (!HasOnlyOneChild(node) && ParseLodSuffix(child->Id.GetText()).value_or(0) > 0) {
+        if (ParseLodSuffix(child->Id.GetText()).value_or(0) > 0 && !HasAllMeshes(*child)) {
             const CWarningPlace place("node \"" + child->Id.GetText() + "\"");
-            WarnOfFlaw("A level of detail is always shown: it cannot have nodes below it, and the levels count from 0 "
-                       "without a gap.");
+            WarnOfFlaw("A level of detail is always shown: all levels have to lie in one group, have no nodes below "
+                       "them, and count from 0 without a gap.");
         }
     for (const auto& child : node.Childs)
         if (SResult result = ProcessModelLods(*child, distances); !result) return result;

@@ -475,11 +475,17 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
     artist.Write("Kyrel/Moved.3ds", { reinterpret_cast<const char*>(keyless.data()), keyless.size() });
     artist.Write("Kyrel/Moving.3ds", { reinterpret_cast<const char*>(moving.data()), moving.size() });
     artist.Write("nalveth/Rock.fbx", "");
+    SFbxTestNode nearWall = part("Wall_LOD0"), farWall = part("Wall_LOD1");
+    nearWall.Parents = { "Near" }, farWall.Parents = { "Far" };
+    write("Kyrel/Groups.fbx", { { .Name = "Near" }, { .Name = "Far" }, nearWall, farWall });
+    farWall.Parents = { "Scene" }, farWall.Properties = { { "Lcl Translation", { 7, 0, 0 } } };
+    write("Kyrel/Beside.fbx", { part("Wall_LOD0"), farWall });
     SFbxTestNode tiled = part("Roof");
     for (SFbxTestRecord& record : tiled.Mesh)
         if (record.Name == "LayerElementUV")
             for (double& number : std::get<std::vector<double>>(record.Records[2].Values[0])) number *= 12;
     write("Kyrel/Tiled.fbx", { part("Wall"), tiled });
+    write("Kyrel/Sign.v2.fbx", { part("Wall") });
     // A cube of 2 m and, beside it, a copy that is made `x` times as wide, and so on. Both are one node.
     const auto join = [&](const char* name, double x, double y, double z) {
         SFbxTestNode node = part(name, 0);
@@ -540,9 +546,12 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Fence.fbx" },
           0,
           "node \"Fence\" : Thin pieces of it are lost" },
+        { { "Object", "Kyrel/Groups.fbx" }, 0, "Groups.fbx, node \"Wall_LOD1\" : A level of detail is always shown" },
+        { { "Object", "Kyrel/Beside.fbx" }, 0, "Beside.fbx : The levels of detail stand side by side" },
         { { "Object", "Kyrel/Tiled.fbx" },
           0,
           "Tiled.fbx, node \"Roof\" : Its second UV map is larger than the square" },
+        { { "Object", "Kyrel/Sign.v2.fbx" }, 0, "Sign.xml is not used: rename it to Sign.v2.xml" },
         { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"Wall.LOD1\" : A level of detail is shown as" },
         { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx, node \"Gate_LOD_1\" : A level of detail is shown as" },
         { { "Object", "Kyrel/Names.fbx" }, 0, "Names.fbx : \"_Gone\" is always shown" },
