@@ -6,6 +6,7 @@
 #include "system/archive_nod.h"
 
 #include <algorithm>
+#include <new>
 
 SResult CImportRun::Save(CMwNod& nod, CSystemFid& target, CMwNodRef<CMwNod>* referenceToRelease)
 {
@@ -45,6 +46,9 @@ CFastStringInt DescribeException()
 {
     try {
         throw;
+    } catch (const std::bad_alloc&) {
+        WarnOfFault("There is not enough memory: make its textures smaller, or give its mesh fewer vertices.");
+        return u"There is not enough memory";
     } catch (const CClassicBufferException& exception) {
         return FormatArgs("cannot read %1: the file or its disk is damaged", { exception.Text });
     } catch (const std::exception& exception) {

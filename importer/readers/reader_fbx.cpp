@@ -145,7 +145,8 @@ bool IsMoving(const SFbxObject& object)
 
 bool IsCageOfSmoothSurface(const SFbxObject& object)
 {
-    const CFbxRecord* const smoothness = object.Class == "Geometry" ? object.Record->Find("Smoothness") : nullptr;
+    const CFbxRecord* const mesh = CFbxScene::GetMesh(object);
+    const CFbxRecord* const smoothness = mesh ? mesh->Find("Smoothness") : nullptr;
     return smoothness && smoothness->GetInteger(0) > 0;
 }
 
@@ -199,7 +200,11 @@ void NoteLeftOut(const CFbxScene& scene)
              "export, or apply the modifier.");
     if (std::ranges::any_of(scene.GetObjects(), IsCurvedSurface))
         Warn("Its curved surfaces are left out: convert them to polygons before the export.");
-    if (const double unit = scene.GetSetting("UnitScaleFactor", 100); std::fabs(unit - 100) > 0.01)
+    // Up to version 2.79, Blender also exported FBX 6.1. These files are in metres, whatever they name as their unit.
+    const CFbxRecord* const creator = scene.GetDocument().Root.Find("Creator");
+    const bool isInMetres =
+        creator && creator->GetText(0).starts_with("Blender") && scene.GetDocument().GetVersion() < 7000;
+    if (const double unit = scene.GetSetting("UnitScaleFactor", 100); !isInMetres && std::fabs(unit - 100) > 0.01)
         WarnOfFlaw(Format("Everything is %.4g times too %s, because its unit is %g cm: export in metres.",
                           unit < 100 ? 100 / unit : unit / 100, unit < 100 ? "large" : "small", unit) +
                    " In Blender's export, \"Apply Scalings\" has to be \"FBX Units Scale\", \"Apply Unit\" off, and "

@@ -299,6 +299,9 @@ TEST(ReaderFbx, WarnsOfWrongUnitsAxesAndDistortedNodes)
     for (const double unit : { 0.1, 100. })
         for (const double up : { 2., 1. })
             Read(WriteFbx(MakeFbxScene(cube, 7400, {}, { { "UnitScaleFactor", { unit } }, { "UpAxis", { up } } }), {}));
+    std::vector<SFbxTestRecord> inMetres = MakeFbxScene(cube, 6100, {}, { { "UnitScaleFactor", { 1 } } });
+    inMetres.push_back({ "Creator", { "Blender version 2.79 (sub 0)" } });
+    Read(WriteFbx(inMetres, { 6100 }));
     const std::string
         unit = "Everything is 1000 times too large, because its unit is 0.1 cm: export in metres. In Blender's "
                "export, \"Apply "
