@@ -117,8 +117,11 @@ CMwRoutineOf<bool> SaveChallenge(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> 
     const bool isNamed = fileName.size() > CFastStringInt(kEnding).size();
     const CMwNodRef<CSystemFid> file = isNamed ? UserFolders().FindFid(kMapsFolder, path, true) : nullptr;
     const bool isOwnFile = file && file == map->Fid;
-    if (file && !(save.IsSilent && isOwnFile) && !co_await ConfirmOverwrite(dialogs, file, fileName, isOwnFile))
-        co_return false;
+    // The file may have been changed since this program has last read or written it.
+    const bool isNewer = isOwnFile && file->Exists() && ComputeFileDigest(*file) != map->FileDigest;
+    if (isNewer && !co_await AskToOverwriteExternalChanges(dialogs, fileName)) co_return false;
+    const bool needsNoQuestion = isNewer || (save.IsSilent && isOwnFile);
+    if (file && !needsNoQuestion && !co_await ConfirmOverwrite(dialogs, file, fileName, isOwnFile)) co_return false;
     SResult ghost;
     const SResult saved = file ? WriteMap(app, *map, *file, save, &ghost) : SResult{ u"No file can have this name" };
     if (!ghost) co_await ShowMessage(dialogs, Translated(kGhostFailed, ghost.Why));
@@ -204,6 +207,7 @@ CMwRoutineOf<bool> SaveEditorChallenge(CGameCtnApp& app, bool remindsOfWhatIsMis
     if (lightMap) lightMap->SaveCacheIfReady();
     const CMwNodRef<CGameEditorModule> editor = static_cast<CGameEditorModule*>(app.Editor.Nod());
     if (editor) editor->OnMapSaved();
+    map->FileDigest = ComputeFileDigest(*map->Fid); // the editor may have added the map's picture to the file
     co_await app.DialogDisplayChallengeCard();
     co_return true;
 }

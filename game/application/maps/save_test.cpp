@@ -6,6 +6,7 @@
 #include "game/application/maps/load.h"
 #include "game/application/maps/map_facts.h"
 #include "game/application/maps/map_start.h"
+#include "game/application/module.h"
 #include "game/application/replays.h"
 #include "game/replays/replay_record.h"
 #include "hms/lightmap/cache/cache_small.h"
@@ -36,6 +37,24 @@ struct SaveChallengeTest : MapDocuments {
     const CLogCapture Quiet;
     const CMwNodRef<CGameCtnChallenge> Map = NewMap();
     CMwId Id;
+};
+
+// An editor that takes a picture of each saved map, and adds it to the map's file.
+struct CPictureTaker : CGameEditorModule {
+    explicit CPictureTaker(CGameCtnChallenge& map) : Map(map) {}
+    void InitEditor(CGameCtnApp&) override {}
+    void Activate() override {}
+    void Suspend() override {}
+    void Resume() override {}
+    void Deactivate() override {}
+    void UninitEditor() override {}
+    void OnMapSaved() override
+    {
+        Map.ThumbnailJpeg.push_back(4);
+        EXPECT_TRUE(CSystemArchiveNod::SaveNodToFid(*Map.Fid, Map));
+    }
+
+    CGameCtnChallenge& Map;
 };
 
 } // namespace
@@ -85,6 +104,19 @@ TEST_F(SaveChallengeTest, DefaultAnswerOverwritesOnlyTheMapsOwnFile)
         ASSERT_TRUE(no);
         EXPECT_EQ(no->HasFocus(), name == CFastStringInt(u"B"));
     }
+}
+
+// The author may build at two computers that share the folder of maps, or have the map open in two programs.
+TEST_F(SaveChallengeTest, AsksBeforeItReplacesWhatAnotherProgramHasSaved)
+{
+    Files.Disk.Write("user/Maps/A.Map.Kvz", "newer");
+    for (const bool isSilent : { false, true }) {
+        EXPECT_FALSE(Run(SaveChallenge(*App, Map, { .Name = u"A", .IsSilent = isSilent }), { "ButtonNo" }));
+        EXPECT_EQ(Messages[0], u"Another program has changed the file \"$<A.Map.Kvz$>\" meanwhile.\nOverwrite it?");
+        EXPECT_EQ(Read("A"), "newer");
+    }
+    EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"A" }), { "ButtonYes" }));
+    EXPECT_TRUE(Run(SaveChallenge(*App, Map, { .Name = u"A", .IsSilent = true }))) << "this program has saved it last";
 }
 
 TEST_F(SaveChallengeTest, SavingUnderAnotherNameChangesTheIdentity)
@@ -247,12 +279,15 @@ TEST_F(SaveChallengeTest, KeepsPictureAndLightMapOfAMapSavedInTheEditor)
     light.Diffuse = { 4, 5, 6 };
     light.Bump = { 7, 8 };
     const std::string former = Read("A");
+    App->Editor.SetNod(new CPictureTaker(*Map));
     CMwRoutineOf<bool> save = SaveEditorChallenge(*App, true);
     ASSERT_TRUE(save.Resume());
     EXPECT_EQ(GetMessage(), u"Save map");
     App->BasicDialogs->String = u"Cave";
     FindControlByName(App->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonSave")->OnAction();
     EXPECT_FALSE(save.Resume());
+    App->Editor = {};
+    EXPECT_EQ(Map->FileDigest, ComputeSha256(Read("Cave"))) << "otherwise the next save tells of another program";
     const auto loaded = LoadChallengeQuietly(*App, UserFolders().FindFid(kMapsFolder, u"Cave.Map.Kvz")).Map;
     ASSERT_TRUE(loaded);
     EXPECT_EQ(loaded->ThumbnailJpeg, Map->ThumbnailJpeg);
