@@ -3,6 +3,7 @@
 #include "core/commands/frame_moments.h"
 #include "game/application/content/scripts.h"
 #include "game/application/ctn_app.h"
+#include "game/application/maps/undo_stack.h"
 #include "game/application/translated.h"
 #include "game/current_game.h"
 #include "game/map/catalog/article.h"
@@ -73,6 +74,9 @@ void CMapEditorPlugins::Update()
         StartMapType();
         m_Editor.OnValidationChanged();
     }
+    const bool hasScripts = m_Editor.EditorMapType || !m_Editor.EditorPlugins.empty();
+    if (hasScripts && m_Editor.App && !m_Editor.App->UndoStack->HasStates())
+        m_Editor.AutoSave(); // stores the map, so that the first change by a script can be undone
     const auto events = isRunning ? std::exchange(m_Events, {}) : CGameCtnEditorPluginScriptHandler::FEvents();
     const CMwNodRef<CGameCtnEditorMapTypeScriptHandler> mapType = m_Editor.EditorMapType;
     if (mapType && m_Editor.Challenge->GetMapType() == m_MapType) mapType->Update();

@@ -95,6 +95,11 @@ struct EditorPlugins : testing::Test, SPlacementStage {
     const CMwNodRef<CGamePlayerProfile> Profile = new CGamePlayerProfile;
 };
 
+struct CUndoingEditor : CTestMapEditor {
+    void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
+    void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }
+};
+
 bool Compiles(const std::string& statements)
 {
     const CMwNodRef<CGameCtnEditorPluginScriptHandler> handler = new CGameCtnEditorPluginScriptHandler;
@@ -552,10 +557,6 @@ TEST_F(EditorPlugins, FailingPluginDoesNotStopTheOthers)
 // One undo step takes back what a script has built until it failed, and nothing that the user has built.
 TEST_F(EditorPlugins, UndoRevertsWhatAFailedPluginHasChanged)
 {
-    struct CUndoingEditor : CTestMapEditor {
-        void AutoSave() override { CGameCtnEditorCommon::AutoSave(); }
-        void UndoRedo(bool isUndo) override { CGameCtnEditorCommon::UndoRedo(isUndo); }
-    };
     Use(new CUndoingEditor);
     App->UndoStack->Reset();
     Edit->AutoSave();
@@ -577,6 +578,23 @@ TEST_F(EditorPlugins, UndoRevertsWhatAFailedPluginHasChanged)
     ASSERT_FALSE(stands({ 3, 2, 3 }, Environment.House.Get()));
     Edit->UndoRedo(true);
     EXPECT_TRUE(stands({ 3, 2, 3 }, Environment.House.Get()));
+}
+
+// A plug-in that was left open runs before its user has touched the map.
+TEST_F(EditorPlugins, UndoRevertsWhatAReopenedPluginHasChanged)
+{
+    ASSERT_TRUE(Place(*Environment.House, { 3, 2, 3 }));
+    Write("Clears", InMain("RemoveAll(); AutoSave(); while(True) yield;"));
+    Profile->EditorSettings->SetPlugin({ u"Clears.Script.txt", true, {} });
+    App->UndoStack->Reset();
+    Use(new CUndoingEditor);
+    const auto stands = [&] {
+        const CGameCtnBlock* const block = Grid().GetBlockAt({ 3, 2, 3 });
+        return block && block->Identifier == Environment.House->Ident;
+    };
+    EXPECT_FALSE(stands());
+    Edit->UndoRedo(true);
+    EXPECT_TRUE(stands());
 }
 
 TEST_F(EditorPlugins, GetBlockFindsABlockPlacedInTheSameFrame)
