@@ -9,6 +9,7 @@
 #include "game/map/macroblock/macro_block_info.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/placement/macroblocks.h"
+#include "game/map_editor/script/map_type_handler.h"
 #include "game/map_editor/selection/outlines.h"
 #include "script/script.h"
 
@@ -123,6 +124,12 @@ void CListsForPluginScript::EndRun()
 void CListsForPluginScript::ClearCustomSelection()
 {
     if (!m_UsesCustomSelection || !m_Editor) return;
+    const auto isUser = [this](const auto& script) {
+        const CListsForPluginScript* const lists = script ? script->GetLists() : nullptr;
+        return lists && lists != this && lists->m_UsesCustomSelection;
+    };
+    // the cells may have been marked by another script that is still open
+    if (isUser(m_Editor->EditorMapType) || std::ranges::any_of(m_Editor->EditorPlugins, isUser)) return;
     if (m_Editor->CustomSelectionCoords.empty() && m_Editor->ShowsCustomSelection) return;
     m_Editor->CustomSelectionCoords.clear();
     m_Editor->CustomSelectionColor = CGameCtnEditorCommon::kMarkColor;

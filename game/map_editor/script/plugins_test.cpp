@@ -832,6 +832,13 @@ TEST_F(EditorPlugins, ClosingAPluginRemovesItsCustomSelection)
     EXPECT_EQ(Edit->CustomSelectionCoords.size(), 1u);
     Toggle(u"Marks");
     EXPECT_TRUE(Edit->CustomSelectionCoords.empty());
+    Write("Reads", EachFrame("declare Count = CustomSelectionCoords.count;"));
+    Edit->PluginManager->ReloadAll();
+    for (const char16_t* const name : { u"Marks", u"Reads" }) Toggle(name), Frames(2);
+    Toggle(u"Reads");
+    EXPECT_EQ(Edit->CustomSelectionCoords.size(), 1u) << "the marks of another plug-in";
+    Toggle(u"Marks");
+    EXPECT_TRUE(Edit->CustomSelectionCoords.empty());
     // the first call opens a plug-in that hides marked cells, the second one closes it
     for (const bool isShown : { false, true }) {
         Toggle(u"Hides");
