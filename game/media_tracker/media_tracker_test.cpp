@@ -201,6 +201,18 @@ TEST_F(MediaTracker, ValuesKeepWithinTheirLimits)
     EXPECT_FLOAT_EQ(Editor->Values->Text.Rot, 3.1415927f);
 }
 
+// Return in an entry writes the shown text back, even if the user has typed nothing. The entries show whole
+// milliseconds.
+TEST_F(MediaTracker, ReturnInAnUnchangedTimeDoesNotRoundIt)
+{
+    const auto& block = Add<CGameCtnMediaBlockText>(1.2345678f, 2.3456789f);
+    Open();
+    Editor->Select(0, 0);
+    for (const char* const name : { "BlockStart", "BlockEnd" }) WriteMember(*Editor, name, Member<s32>(*Editor, name));
+    EXPECT_EQ(block.GetStart(), 1.2345678f);
+    EXPECT_EQ(block.GetEnd(), 2.3456789f);
+}
+
 // A new kind of block needs rows in several tables. This test finds values that no block keeps, because a row is
 // missing.
 TEST_F(MediaTracker, EachValueIsStoredInTheKeysOfOneBlockKind)

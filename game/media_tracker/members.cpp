@@ -39,11 +39,13 @@ namespace {
 s32 ToMs(float seconds) { return s32(ClampReal(seconds * 1000, -2e9f, 2e9f)); }
 float FromMs(s32 ms) { return float(ms) * 0.001f; }
 
-// Changes the start or the end of the selected block, which stays selected.
-void ChangeBlockRange(Editor& editor, bool (*change)(CGameCtnMediaTrack&, u32 block, float time), s32 ms)
+// Changes the start or the end of the selected block, which stays selected. `present` is the time that is changed. If
+// it is shown as `ms`, it stays as it is, because it can be finer than a millisecond.
+void ChangeBlockRange(Editor& editor, float (CGameCtnMediaBlock::*present)() const,
+                      bool (*change)(CGameCtnMediaTrack&, u32 block, float time), s32 ms)
 {
     const auto [clip, track, block, key] = editor.GetSelection();
-    if (!editor.CanEdit() || block < 0) return;
+    if (!editor.CanEdit() || block < 0 || ToMs((editor.GetSelectedBlock()->*present)()) == ms) return;
     editor.Select(track, block);
     if (!change(*editor.GetSelectedTrack(), u32(block), FromMs(ms))) return;
     editor.OnClipChanged();
@@ -231,8 +233,8 @@ struct SMediaTrackerMembers {
 MW_PART_TABLE(SMediaTrackerMembers, [](Editor& editor) { return &editor; }) = { 8 + Editor::kCommandCount, {
     EDITS(s32, ReplayTime, e.SnapTimeToFrames ? e.TimeToFrame(e.GetTime()) : ToMs(e.GetTime()),
         if (!e.IsModal()) e.SetTime(e.SnapTimeToFrames ? e.FrameToTime(value) : FromMs(value))),
-    EDITS(s32, BlockStart, e.GetSelectedBlock() ? ToMs(e.GetSelectedBlock()->GetStart()) : 0, ChangeBlockRange(e, SetBlockStart, value)),
-    EDITS(s32, BlockEnd, e.GetSelectedBlock() ? ToMs(e.GetSelectedBlock()->GetEnd()) : 0, ChangeBlockRange(e, SetBlockEnd, value)),
+    EDITS(s32, BlockStart, e.GetSelectedBlock() ? ToMs(e.GetSelectedBlock()->GetStart()) : 0, ChangeBlockRange(e, &CGameCtnMediaBlock::GetStart, SetBlockStart, value)),
+    EDITS(s32, BlockEnd, e.GetSelectedBlock() ? ToMs(e.GetSelectedBlock()->GetEnd()) : 0, ChangeBlockRange(e, &CGameCtnMediaBlock::GetEnd, SetBlockEnd, value)),
     DOES(ButPrevFrame, if (!e.IsModal()) StepFrame(e, -1)),
     DOES(ButNextFrame, if (!e.IsModal()) StepFrame(e, 1)),
     EDITS(float, EntryPlaySpeed, e.EntryPlaySpeed, SetPlaySpeed(e, value)),
