@@ -58,6 +58,9 @@ static bool HoldsOnlyARun(CSystemFid& file)
 // a file. Films are never overwritten: if all these files hold films, a new run is saved in an unused file, and a run
 // is loaded from the film with the highest number. Looks at all of these files, because deleted files leave gaps in the
 // numbers.
+//
+// A map gets a new id when its author renames or changes it. To load a run, takes the file with the map's name if no
+// file has the id. The caller has to check whether the run fits the map.
 static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge& map, bool isToWrite)
 {
     constexpr std::u16string_view kEnding = u".Replay.kvz";
@@ -79,7 +82,7 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
         if (HoldsOnlyARun(*file)) return file;
         if (!film || std::pair(each.size(), each) > std::pair(film->FileName.size(), film->FileName)) film = file;
     }
-    if (!isToWrite) return film;
+    if (!isToWrite) return film ? film : UserFolders().FindFid(kAutosavesFolder, name);
     const auto isTaken = [&name] {
         const CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, name);
         return file && file->Exists();
@@ -126,11 +129,13 @@ CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app
     // If the solution is valid, the puzzle editor and the simple editor replace the blocks on the map by those of the
     // solution. The full editor accepts no solution.
     CGameCtnEditorCommon* const editor = GetMapEditor(app);
-    if (!driven || replay->GetGhosts().empty() || driven->IsLapRace != map->IsLapRace || driven->NbLaps != map->NbLaps)
+    const bool isSameMap = driven && driven->Identifier.Id == map->Identifier.Id;
+    if (!driven || (!editor && !isSameMap) || replay->GetGhosts().empty() || driven->IsLapRace != map->IsLapRace ||
+        driven->NbLaps != map->NbLaps)
         co_return nullptr;
     if (IsPlayableReplayFormat(replay->GetCommonGhostFormat(), map->Identifier.Collection)) {
         if (!editor || editor->LoadBlocksFromMap(*driven)) co_return replay->GetGhosts()[0];
-        co_await ShowMessage(app.BasicDialogs, Translated(u"The solution is not valid for this map."));
+        if (isSameMap) co_await ShowMessage(app.BasicDialogs, Translated(u"The solution is not valid for this map."));
         co_return nullptr;
     }
     const auto nameOf = [](u32 version) { return Widen(FormatReplayVersion(version)); };

@@ -912,7 +912,7 @@ TEST_F(WholeTitle, PuzzlesKeepTheBlocksThatThePlayerHasDriven)
         Game->SetResources(new CGameResources);
         Game->Resources->InterfaceEditorFid.Nod = screen;
     };
-    for (const CFastString name : { "Oasis", "Bay" }) {
+    const auto savePuzzle = [&](const CFastString& name) {
         const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(Widen(name));
         map->BlockStock = new CGameCtnCollectorList;
         map->BlockStock->SetCount(Environment.Road->Ident, 5);
@@ -925,7 +925,8 @@ TEST_F(WholeTitle, PuzzlesKeepTheBlocksThatThePlayerHasDriven)
         file[kind] = char(EMapKind::OldPuzzle);
         Environment.Files.Disk.Write(path, file);
         map->Fid->UnlinkNod();
-    }
+    };
+    for (const char* const name : { "Oasis", "Bay" }) savePuzzle(name);
 
     const auto open = [&](const char16_t* name) {
         Game->Menus->CurrentPage = EMenuPage::Editors;
@@ -992,6 +993,8 @@ TEST_F(WholeTitle, PuzzlesKeepTheBlocksThatThePlayerHasDriven)
         EXPECT_EQ(save(), kSaved);
         leave();
     }
+    Close();
+    savePuzzle("Bay"); // with a new id, as after each change that its author saves
     Open();
     ASSERT_TRUE(Launch()) << GetState();
     for (const char16_t* const name : { u"Oasis", u"Bay" }) {
