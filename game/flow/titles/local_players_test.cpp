@@ -17,6 +17,7 @@
 #include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/game_stats.h"
+#include "game/profile/chunks/vehicles_settings.h"
 #include "game/replays/replay_record.h"
 #include "game/resources.h"
 #include "game/scores/player_scores.h"
@@ -24,6 +25,7 @@
 #include "input/bindings_config.h"
 #include "input/device.h"
 #include "input/keys.h"
+#include "input/sdl/port.h"
 #include "plug/skin/game_skin.h"
 #include "script/traits/containers.h"
 #include "tests/cards.h"
@@ -344,6 +346,17 @@ TEST_F(LocalPlayers, EachGetASkinOnASplitScreen)
     const CMwNodRef<CGameCtnReplayRecord> replay = ShareScreen().ReplayRecord;
     ASSERT_EQ(replay->Ghosts.size(), 2u);
     for (const auto& ghost : replay->Ghosts) EXPECT_EQ(ghost->Driver.Skins.size(), 1u);
+}
+
+// All pads have the same dead zone, so it must be large enough for Bob's worn stick.
+TEST_F(LocalPlayers, ShareTheLargestDeadZoneOnASplitScreen)
+{
+    constexpr s32 kMiddle = 32767, kBelowHalf = 16000;
+    Bob->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(Car->Ident).AnalogDeadZone = 0.5f;
+    const SPad pad;
+    Frames(5);
+    ShareScreen();
+    EXPECT_EQ(CInputPortDx8::ShapeAxis(kMiddle - kBelowHalf), 0);
 }
 
 TEST_F(LocalPlayers, DriveTheirOwnCarsOnASplitScreen)
