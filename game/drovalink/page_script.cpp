@@ -249,22 +249,23 @@ void CGameDrovalinkPage::UnfocusIfOffScreen()
     if (focused && !focused->HasCapturedFocus() && !CanBeOnScreen(*focused)) UnfocusGone(*focused);
 }
 
+// An action of the player counts until the keys go to something new. Otherwise, a page could keep a click until a
+// dialog asks for a password, and then cover the dialog with the browser.
 bool CGameDrovalinkPage::TakeUserAction()
 {
     const bool isTrusted = m_Params.ScriptHandler && m_Params.ScriptHandler->IsTrusted();
-    return isTrusted || std::exchange(m_HasUserAction, false);
+    const bool isLatest = m_KeyUsersAtUserAction == CountKeyUsers();
+    return isTrusted || (std::exchange(m_HasUserAction, false) && isLatest);
 }
 
-// Returns whether a script may give the focus to an entry of its page. A click on the page gives this right, until the
-// keys go to something new. Otherwise, a page could keep the click until a dialog asks for a password. Pages in the
-// browser, and those of the player, need no click unless the player types into an entry of their layer, such as the
-// address line.
+// Returns whether a script may give the focus to an entry of its page. This needs TakeUserAction. Pages in the browser,
+// and those of the player, need no click unless the player types into an entry of their layer, such as the address
+// line.
 bool CGameDrovalinkPage::TakeRightToFocusEntry()
 {
     const bool isLatest = m_KeyUsersAtUserAction == CountKeyUsers();
     if (m_Params.HttpContext == kPageInBrowser || m_Params.HttpContext == kPageOfPlayer)
         return isLatest || (MainFrame && !MainFrame->GetFrame().GetRoot().HasCapturedFocus());
-    m_HasUserAction &= isLatest;
     // a trusted page needs no click, either, but it waits until nobody types
     return (isLatest || CControlEntry::s_EditedCount == 0) && TakeUserAction();
 }

@@ -327,6 +327,9 @@ TEST_F(PageScripts, PagesThatStayOpenLinksOnlyAfterPlayerInput)
         Click("a");
         Page->Update(false);
         EXPECT_EQ(countOpened(), 0u) << "it was hidden";
+        Click("a");
+        ++SGameMenuInputWatcher::s_ScreensShownSoFar;
+        EXPECT_EQ(countOpened(), 0u) << "the browser would cover a dialog that has come up, and take its keys";
     }
 }
 
