@@ -3,12 +3,18 @@
 #include "control/frame_styled.h"
 #include "control/text.h"
 #include "core/log.h"
+#include "core/members/member_kind.h"
+#include "core/members/member_tags.h"
 #include "core/text/format.h"
 #include "game/current_game.h"
 #include "game/drovalink/elements/entry.h"
+#include "game/map/document/challenge.h"
 #include "game/menus/menu_input.h"
+#include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "game/scores/league.h"
+#include "game/titles/title.h"
 #include "game/user_folders.h"
 #include "input/desc.h"
 #include "input/keys.h"
@@ -278,6 +284,23 @@ TEST_F(PageScripts, AccessOnlyMembersThatAreListedForScripts)
         EXPECT_EQ(found.empty(), std::string_view(problem).empty()) << text << '\n' << found;
         EXPECT_NE(found.find(problem), found.npos) << text << '\n' << found;
     }
+
+    // Any page in the in-game browser can have a script.
+    std::string changeable, textsWithoutTag;
+    for (const CMwClassInfo* info :
+         { &CGamePlayerInfo::ClassInfo, &CGameNetPlayerInfo::ClassInfo, &CGameCtnChallenge::ClassInfo,
+           &CGameDrovaTitle::ClassInfo, &CGameLeague::ClassInfo })
+        info->FindOwnMember([&](const SMwMemberInfo& member) {
+            const EMwParam kind = ElementKind(member.Type);
+            const bool isText = kind == EMwParam::String || kind == EMwParam::StringInt;
+            if (!(member.GetTags() & kSeenByScripts) || member.Access == kHidden) return false;
+            if (GetScriptAccess(member) & kWrite) changeable.append(member.Name).append(" ");
+            if (isText && !(member.GetTags() & kUserText)) textsWithoutTag.append(member.Name).append(" ");
+            return false;
+        });
+    EXPECT_EQ(changeable, "PlaygroundTeamRequested ") << "Pages of strangers can change these. Add .Access = kRead.";
+    EXPECT_EQ(textsWithoutTag, "ClubLink AuthorZoneIconUrl MapType MapStyle TitleId BaseTitleId Url CollectionGroup ")
+        << "If other people can type a text, its row needs the tag kUserText. Other texts belong into this list.";
 }
 
 TEST_F(PageScripts, OpenExternalAndJoinLinksOncePerClick)
