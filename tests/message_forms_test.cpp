@@ -11,9 +11,11 @@
 #include "game/session/messages/time_sync_form.h"
 #include "game/session/messages/tunnel_form.h"
 #include "game/session/messages/types.h"
+#include "game/session/play/chat.h"
 #include "game/session/receiving.h"
 #include "game/session/rounds/forms.h"
 #include "game/session/sending.h"
+#include "game/session/tools/bills.h"
 #include "game/session/tools/kept_settings.h"
 #include "net/form/sessions.h"
 #include "net/form/timed.h"
@@ -93,11 +95,11 @@ void Fill(CGameNetFormAdmin& form)
         return DoFields(archive, u8(7));
     case CGameNetFormAdmin::Message:
         return DoFields(archive, CFastString(), CFastStringInt());
-    // Fields: sender, receiver, kind, style, whether the message is local; then the number of lines, and the lines.
+    // Fields of the same type differ, so that the table shows if two change places.
     case CGameNetFormAdmin::Chat:
-        return DoFields(archive, u8(), u8(), u8(), u8(), u32(), u8(1), CFastStringInt());
-    case CGameNetFormAdmin::Bill: // fields: number, transaction, price, payer, payee, purpose
-        return DoFields(archive, u32(), u32(), u32(), CFastString(), CFastString(), CFastStringInt());
+        return SGameChatLine{ .Text = u"Hi", .Sender = 1, .Target = 2, .Audience = 3, .Style = 4 }.Archive(archive);
+    case CGameNetFormAdmin::Bill:
+        return SGameNetBill{ .Id = 1, .Payer = "ann", .Payee = "bob", .Cost = 2, .TransactionId = 3 }.Archive(archive);
     case CGameNetFormAdmin::BillAnswer:
         return DoFields(archive, u32(), u32(), u32());
     case CGameNetFormAdmin::IdRange:

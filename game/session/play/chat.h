@@ -7,6 +7,7 @@ struct SNetServerConnection;
 
 // A line that a player or the server writes. Lines go through the server, unless `IsLocal` is set.
 struct SGameChatLine {
+    // Messages hold the numbers: add new values at the end.
     enum EAudience : u8 { Direct, SpectatorsOfPlayer, Spectators, Team };
     enum EStyle : u8 { OfPlayer, OfServer = 16, OfServerGreen, OfServerRed }; // lines of the server have no name
     static constexpr u8 kEverybody = 255, kLocalPlayer = 255;
