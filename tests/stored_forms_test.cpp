@@ -8,6 +8,7 @@
 #include "game/clips/track.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/document/challenge.h"
+#include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/profile/profile.h"
 #include "game/replays/race_ghost.h"
@@ -19,6 +20,7 @@
 #include "system/packs/used_files.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
+#include "tests/members.h"
 #include "tests/sources.h"
 
 #include <gtest/gtest.h>
@@ -34,6 +36,11 @@ static void AddElements(CMwNod& nod)
     };
     add(+[](CGameCtnChallenge& it) { it.AnchoredObjects.emplace_back(new CGameCtnAnchoredObject); });
     add(+[](CGamePlayerProfile& it) { it.Get<CGamePlayerProfileChunk_VehiclesSettings>(); });
+    add(+[](CGamePlayerProfileChunk_GameSettings& it) {
+        it.Mouse = { true, false, 1, 2, false, 3, 4 };
+        it.Crosshair = { { false, 1 }, 2, 3, 4, u"a" };
+        it.Allies.Hue = 5;
+    });
     add(+[](CGameCtnGhost& it) { it.Events.Duration = 1, it.Events.Version.clear(); });
     add(+[](CGameCtnMediaClipGroup& it) { AddElements(*it.Clips.emplace_back(new CGameCtnMediaClip)); });
     add(+[](CGameCtnMediaClip& it) { AddElements(*it.Tracks.emplace_back(new CGameCtnMediaTrack)); });
@@ -87,6 +94,21 @@ static CFastString DescribeForm(const CMwClassInfo& info)
     return form.substr(1);
 }
 
+// Describes the settings of a player. New objects have the same value in many of them, so that two could change places
+// unnoticed. Here, numbers and texts differ, and the switches are turned over one after the other.
+static CFastString DescribeSettings(const CMwClassInfo& info)
+{
+    const CMwNodRef<CMwNod> nod(info.Factory());
+    const auto held = GiveMembersOwnValues(*nod, false);
+    std::vector<u8> forms = Save(*nod);
+    for (const SMwMemberInfo& member : info.Members) {
+        if (member.Type != EMwParam::Bool) continue;
+        WriteMember(*nod, member.Name, !Member<bool>(*nod, member.Name));
+        std::ranges::copy(Save(*nod), std::back_inserter(forms));
+    }
+    return Format("%zu %08X", forms.size(), ComputeCrc32(forms));
+}
+
 // Describes a note in the game's cache, which tells what a file was made with.
 static CFastString DescribeNote()
 {
@@ -123,11 +145,41 @@ TEST(StoredForms, EveryClassIsStoredAsInExistingFiles)
             << "that, or all is new: cp " << made << ' ' << table;
         known.erase(name);
     };
+    // Compares only as many names as the table counts, so that new ones can follow at the end.
+    const auto compareNames = [&](const std::string& name, std::span<const char* const> names) {
+        if (names.empty()) return;
+        const auto describe = [&](size_t count) {
+            std::string all;
+            for (const char* each : names.first(count)) all.append(each).append(" ");
+            return Format("%zu %08X", count, ComputeCrc32(std::vector<u8>(all.begin(), all.end())));
+        };
+        file << name << ' ' << describe(names.size()) << '\n';
+        const std::string form = known[name];
+        EXPECT_TRUE(form.empty() || form == describe(std::min(names.size(), size_t(std::stoul(form)))))
+            << name << ": a name was changed, removed, or put between others. Files, menus and other computers know "
+            << "members and values by their names or places: leave them, and add new ones at the end. Where nobody "
+            << "has them yet: cp " << made << ' ' << table;
+        known.erase(name);
+    };
+    const auto isOfTests = [](const CMwClassInfo* info) { return (info->ClassId & 0xF00000) == 0xF00000; };
     for (const CMwClassInfo* info : AllClasses())
-        if (info->Factory && !std::string_view(info->Name).starts_with("CTest"))
-            compare(info->Name, DescribeForm(*info));
+        if (info->Factory && !isOfTests(info)) compare(info->Name, DescribeForm(*info));
+    for (const CMwClassInfo* info : CollectCreatableClasses(CGamePlayerProfileChunk::ClassInfo))
+        compare(Format("%s.Settings", info->Name), DescribeSettings(*info));
     compare("Cache/FileContents", DescribeNote());
+    for (const CMwClassInfo* info : AllClasses()) {
+        if (isOfTests(info)) continue;
+        std::map<u32, std::initializer_list<SMwMemberInfo>> tables = { { 0, info->Members } }; // by their first numbers
+        for (const SMwPartInfo* part = info->Parts; part; part = part->Next) tables[part->FirstMember] = part->Members;
+        for (const auto& [first, members] : tables) {
+            std::vector<const char*> names;
+            for (const SMwMemberInfo& member : members) {
+                names.push_back(member.Name);
+                compareNames(Format("%s.%s", info->Name, member.Name), member.ValueNames());
+            }
+            compareNames(Format("%s.Members%03X", info->Name, first), names);
+        }
+    }
     for (const auto& [name, form] : known)
-        ADD_FAILURE() << name << " cannot be created any more, nor read from files. If that is meant: cp " << made
-                      << ' ' << table;
+        ADD_FAILURE() << name << " is gone, though files may have it. If that is meant: cp " << made << ' ' << table;
 }

@@ -40,6 +40,7 @@ class CGameCtnMediaClip : public CGameMapCutScene {
     CFastString ConfigScript;
     float StereoSepMax = 0.2f;
     // What the positions in a clip file, such as those of cameras, are relative to. Older files do not hold this value.
+    // Files hold the numbers: add new values at the end.
     enum class EOrigin : u32 { Unknown, World, Start, Podium, Cell } Origin = EOrigin::Unknown;
 
     // Files do not store the members from here on:

@@ -78,7 +78,9 @@ struct SGameUIValues {
     float SpectatorCamAutoLatitude = kUnset, SpectatorCamAutoLongitude = kUnset, SpectatorCamAutoRadius = kUnset;
     ENoticeLevel NoticesFilter_LevelToShowAsBigMessage = {};
 
-    enum EFlag : u32 { // numbers of bits in `Flags`; scripts see each bit as a member of CGamePlaygroundUIConfig
+    // Numbers of bits in `Flags`; scripts see each bit as a member of CGamePlaygroundUIConfig. Messages hold the bits:
+    // add new ones at the end.
+    enum EFlag : u32 {
         OverlayHideNotices,
         OverlayHideMapInfo,
         OverlayHideOpponentsInfo,
