@@ -38,10 +38,10 @@ public:
     // replace it: see CHostFile::Replaces. With `ifChanged`, a resource file that already holds the same bytes is not
     // written. A caller that needs the object no more can pass its last reference as `referenceToRelease`. For a
     // resource file, this reference is released before the file is compressed, to free the memory.
-    static SResult SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options = kSaveWithoutEditorData,
-                                bool ifChanged = false, CMwNodRef<CMwNod>* referenceToRelease = nullptr);
-    static SResult SaveNodToFile(std::u16string_view path, CMwNod& nod, CSystemFids* folder = nullptr,
-                                 u32 options = kSaveWithoutEditorData, bool ifChanged = false);
+    [[nodiscard]] static SResult SaveNodToFid(CSystemFid& fid, CMwNod& nod, u32 options = kSaveWithoutEditorData,
+                                              bool ifChanged = false, CMwNodRef<CMwNod>* referenceToRelease = nullptr);
+    [[nodiscard]] static SResult SaveNodToFile(std::u16string_view path, CMwNod& nod, CSystemFids* folder = nullptr,
+                                               u32 options = kSaveWithoutEditorData, bool ifChanged = false);
 
     // SaveNodToBuffer and LoadNodFromBuffer begin at the buffer's position. Files that the object refers to are named
     // relative to `folder`. Without a folder, an object that refers to files on the disk cannot be saved.

@@ -59,8 +59,8 @@ class CSystemFid : public CMwNod {
     std::unique_ptr<CSystemFile> OpenForWriting() const;    // opens the file with CHostFile::Replaces
     // Opens the file, writes and closes it. If any of this fails, the file keeps its old content, unless opening had to
     // empty it: see CHostFile::Replaces.
-    SResult WriteContent(std::span<const u8> content, std::span<const u8> more = {});
-    SResult WriteContent(std::string_view text);
+    [[nodiscard]] SResult WriteContent(std::span<const u8> content, std::span<const u8> more = {});
+    [[nodiscard]] SResult WriteContent(std::string_view text);
     bool CopyContentTo(CSystemFid& target) const;
 
     // What the file tells without loading it.

@@ -27,13 +27,13 @@ static void SaveReplay(CInputReplay& replay, const CSystemFid* mapFid)
     const CFastStringInt former = path + CFastStringInt(kFileName);
     if (FileExists(former))
         CopyFileEnsuringFolder(former, path + folder->MakeNumberedFileName("Editor", "InputsReplay.Kvz.bak"), false);
-    CSystemArchiveNod::SaveNodToFile(kFileName, replay, folder, kSaveWithoutEditorData, true);
+    (void)CSystemArchiveNod::SaveNodToFile(kFileName, replay, folder, kSaveWithoutEditorData, true);
     if (!mapFid || !mapFid->Folder) return;
     constexpr std::string_view kEnding = ".Map.Kvz";
     std::u16string_view name = mapFid->FileName;
     if (StringIntEndsWithNoCase(name, kEnding)) name.remove_suffix(kEnding.size());
-    CSystemArchiveNod::SaveNodToFile(CFastStringInt(name) + u".InputsReplay.Kvz", replay, mapFid->Folder,
-                                     kSaveWithoutEditorData, true);
+    (void)CSystemArchiveNod::SaveNodToFile(CFastStringInt(name) + u".InputsReplay.Kvz", replay, mapFid->Folder,
+                                           kSaveWithoutEditorData, true);
 }
 
 void CEditorInputsReplay::StartPaused(CInputPort* port, SInputActionMap* map)

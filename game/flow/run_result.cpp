@@ -83,7 +83,7 @@ static void KeepForCutScenes(CGameCtnChallenge& map, CGameCtnGhost& run)
         UserFolders().FindFid(kDefaultGhostsFolder, GetDefaultGhostFileName(map.MapName, true), true);
     if (!file) return;
     run.GhostTag = GetCourseTag(map);
-    CSystemArchiveNod::SaveNodToFid(*file, run, kSaveCompressed | kSaveWithoutEditorData);
+    (void)CSystemArchiveNod::SaveNodToFid(*file, run, kSaveCompressed | kSaveWithoutEditorData);
     file->UnlinkNod();
 }
 

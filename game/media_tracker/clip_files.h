@@ -28,5 +28,5 @@ std::vector<CMwNodRef<CGameCtnGhost>> CopyGhostsOfFile(CMwNod& nod); // `nod` is
 // `folder` is a path below the folder of the user's replays. Returns the file in which to save a clip. The file may
 // exist already. Returns null if the folder of the user's replays is missing.
 CMwNodRef<CSystemFid> GetClipFile(std::u16string_view folder, std::u16string_view name);
-SResult SaveClipFile(CGameCtnMediaClip& clip, CSystemFid& file);
+[[nodiscard]] SResult SaveClipFile(CGameCtnMediaClip& clip, CSystemFid& file);
 SMwNodResult<CMwNod> LoadClipFile(std::u16string_view folder, std::u16string_view name);

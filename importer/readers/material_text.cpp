@@ -109,7 +109,7 @@ void CheckTexAddress(CSystemFid& texture, std::u16string_view path, EPlugTexAddr
         return Warn(Format("Texture \"%s\" has bad TexAddress (%s!= %s), and texture is read-only.",
                            ToUtf8(path).c_str(), nameOf(bitmap->TexAddressU), nameOf(wanted)));
     SetTexAddressUVW(*bitmap, wanted);
-    CSystemArchiveNod::SaveNodToFid(texture, *bitmap, kSaveWithoutEditorData, true);
+    (void)CSystemArchiveNod::SaveNodToFid(texture, *bitmap, kSaveWithoutEditorData, true);
 }
 
 } // namespace

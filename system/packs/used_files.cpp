@@ -150,7 +150,7 @@ CSystemPackManager::FContents CSystemPackManager::FindFilesUsedBy(const CSystemF
     if (!note.Contents.empty() && !IsThere(note, *stored)) {
         note.Place = file.GetFullFileName(true);
         note.FileSize = file.GetSize();
-        stored->WriteContent(Write(std::move(note)));
+        (void)stored->WriteContent(Write(std::move(note)));
     }
     return contents;
 }
@@ -192,7 +192,7 @@ void CSystemPackManager::TidyNotes()
             stored->DeleteOnDisk(false);
         else if (note.FileSize == 0 && IsThere(note, *stored)) {
             note.FileSize = CSystemEngine::s_Instance->GetFidByPath(note.Place)->GetSize();
-            stored->WriteContent(Write(std::move(note)));
+            (void)stored->WriteContent(Write(std::move(note)));
         }
     }
 }

@@ -34,7 +34,7 @@ void CGameUpdaterList::LoadReceivedOrKeptList(const CFastString& received)
 
 void CGameUpdaterList::KeepReceived() const
 {
-    if (!m_Received.empty()) CSystemEngine::s_Instance->CreateConfigFile(kListName)->WriteContent(m_Received);
+    if (!m_Received.empty()) (void)CSystemEngine::s_Instance->CreateConfigFile(kListName)->WriteContent(m_Received);
 }
 
 static CFastString ReadAttribute(const TiXmlElement* element, const char* name)
