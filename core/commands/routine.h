@@ -41,7 +41,8 @@ template <> struct SMwRoutineResult<void> : SMwRoutineState {
 // A long operation that goes on from frame to frame: a dialog, a download, the loading of a map. A routine waits with
 // co_await NextFrame(). With co_await, it can also run another routine and get its result. Destroying a routine aborts
 // it: whatever it holds is released, the innermost routine first. Take parameters by value, because references may not
-// live as long. An empty routine is an operation that has nothing to do.
+// live as long. Hold objects by CMwNodRef or CMwNodLink across a wait. An empty routine is an operation that has
+// nothing to do.
 template <class T> class CMwRoutineOf {
 public:
     struct promise_type : SMwRoutineResult<T> {

@@ -52,7 +52,8 @@ struct SMenuPage {
 };
 SMenuPage GetMenuPage(EMenuPage page);
 
-// What the menus tell the application to do: game/flow/menu_results.cpp. Scripts see the numbers, too.
+// What the menus tell the application to do: game/flow/menu_results.cpp. Scripts see the numbers, too. Use each number
+// only once.
 enum class EMenuResult : u32 {
     None = 0, // the menus go on
     PlayMap = 1,
