@@ -118,6 +118,7 @@ protected:
     virtual CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file);
     virtual u32 GetMaxHeardSounds() const { return 256; }
     virtual void SetReverb(const CPlugAudioEnvironment&) {} // called when the values of CurrentEnvironment have changed
+    virtual void ReplaceLostDevice() {} // called in each frame, because the player may have pulled out a headset
     // If `true`, RenderStep() mixes the samples, for a capture or a fixed time. Otherwise the device plays them as time
     // passes.
     virtual void SetRendersInSteps(bool) {}

@@ -326,6 +326,7 @@ void CAudioPort::Update()
     const u32 now = GetTimeMs(), ms = now - std::exchange(m_LastUpdateMs, now);
     const float seconds = float(ms) / 1000;
     m_MutedMs -= std::min(m_MutedMs, ms);
+    ReplaceLostDevice();
     UpdateSources();
     UpdateBalance(now);
     UpdateEnvironment(seconds);

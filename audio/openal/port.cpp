@@ -1,6 +1,7 @@
 #include "audio/openal/port.h"
 
 #include "audio/openal/voice.h"
+#include "core/commands/clock.h"
 #include "core/log.h"
 #include "core/text/format.h"
 #include "platform/audio_devices.h"
@@ -122,6 +123,19 @@ void COalAudioPort::CloseDevice()
     m_Oal->alcCloseDevice(m_Device);
     m_Context = nullptr;
     m_Device = nullptr;
+    Manager_MonoSources = 0; // until the next device opens, sounds go on unheard
+}
+
+// OpenAL ends all sounds of a device that is gone. So they go on at another one.
+void COalAudioPort::ReplaceLostDevice()
+{
+    constexpr u32 kPause = 5000; // in ms: how long it waits before it tries again if no device can be opened
+    const u32 now = MwGetTime(EMwClock::Computer);
+    int isConnected = m_Device != nullptr;
+    if (m_Device) m_Oal->alcGetIntegerv(m_Device, ALC_CONNECTED, 1, &isConnected);
+    if (!m_Oal || isConnected || (!m_Device && now - m_LastOpeningTime < kPause)) return;
+    m_LastOpeningTime = now;
+    OpenDevice(false);
 }
 
 std::unique_ptr<CAudioVoice> COalAudioPort::CreateVoice(CAudioSound& sound)

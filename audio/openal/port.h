@@ -28,6 +28,7 @@ protected:
     CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file) override;
     u32 GetMaxHeardSounds() const override { return Manager_MonoSources; }
     void SetReverb(const CPlugAudioEnvironment& environment) override;
+    void ReplaceLostDevice() override;
     void SetRendersInSteps(bool inSteps) override;
     void RenderStep(u32 ms) override;
 
@@ -46,7 +47,8 @@ private:
     SOalExtensions m_Extensions;
     std::unique_ptr<COalRoom> m_Room;
     bool m_IsLoopback = false;
-    u32 m_RenderRest = 0; // the part of a sample that RenderStep has left for its next call, in thousandths
+    u32 m_LastOpeningTime = 0; // when ReplaceLostDevice last tried to open a device, in ms
+    u32 m_RenderRest = 0;      // the part of a sample that RenderStep has left for its next call, in thousandths
     u32 Manager_MonoSources = 0, Manager_StereoSources = 0;
     CFastStringInt OpenALDllPath = u"libopenal.so.1";
 };

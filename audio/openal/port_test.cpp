@@ -198,3 +198,28 @@ TEST_F(OalPort, AFadeIsHalfWayThroughAfterHalfItsTime)
     for (int i = 0; i < 90; ++i) Port->AdvanceFixedTime(10);
     EXPECT_NEAR(Measure(500, 10).Left / Measure(20, 10).Left, 0.5 / 0.97, 0.03);
 }
+
+// The player pulls out a headset. OpenAL then ends all sounds on it.
+TEST_F(OalPort, AnotherDeviceOpensWhenTheOldOneIsGone)
+{
+    ASSERT_TRUE(Port->Init());
+    SOal& oal = const_cast<SOal&>(Port->GetLibrary());
+    static SOal s_Real = oal;
+    static bool s_IsGone = false;
+    oal.alcGetIntegerv = [](ALCdevice* device, int what, int count, int* answer) {
+        s_Real.alcGetIntegerv(device, what, count, answer);
+        if (what == ALC_CONNECTED && s_IsGone) *answer = 0;
+    };
+    oal.alcOpenDevice = [](const char* name) {
+        s_IsGone = false;
+        return s_Real.alcOpenDevice(name);
+    };
+    CAudioSound& sound = *Port->CreateSound(Resource.Get(), EAudioBalanceGroup::Menus);
+    sound.Play();
+    Port->Update();
+    s_IsGone = true;
+    Port->Update();
+    oal = s_Real;
+    EXPECT_FALSE(s_IsGone);
+    EXPECT_TRUE(sound.IsActuallyPlaying());
+}
