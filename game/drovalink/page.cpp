@@ -461,10 +461,28 @@ CSystemData* CGameDrovalinkPage::FindMedia(const CFastString& url) const
     return found != m_Media.end() ? found->second.Get() : nullptr;
 }
 
+// The time that all pages have spent on unpacking pictures in the current frame.
+static struct {
+    u32 Frame = 0;
+    float Seconds = 0;
+} s_Unpacking;
+
+bool CGameDrovalinkPage::CanShowPicture(CSystemData& data) const
+{
+    constexpr float kMostSeconds = 0.01f;
+    const u32 frame = CMwCmdBufferCore::s_Instance ? CMwCmdBufferCore::s_Instance->FrameCount : 0;
+    if (std::exchange(s_Unpacking.Frame, frame) != frame) s_Unpacking.Seconds = 0;
+    // The page of the loading screen, the only one without a script handler, is never updated, so it cannot wait.
+    const bool hasTime = s_Unpacking.Seconds < kMostSeconds || !m_Params.ScriptHandler;
+    return !data.NeedsDownload() && (data.Data || hasTime);
+}
+
 bool CGameDrovalinkPage::TryToKeepPicture(CSystemData& data)
 {
     const auto [known, isNew] = m_HasRoomFor.try_emplace(&data, true);
+    const u64 start = GetPerfTicks();
     const CPlugFileImg* const image = isNew ? GetLogoImage(&data) : nullptr;
+    s_Unpacking.Seconds += TicksToSeconds(GetPerfTicks() - start);
     if (image && !m_PictureBudget.Take(*image)) {
         LogLimitExceeded("or too large pictures");
         known->second = false;

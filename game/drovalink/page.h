@@ -83,6 +83,9 @@ class CGameDrovalinkPage : public CMwNod {
     // and if there are too many.
     CSystemData* GetMedia(const CFastString& url, SGameDrovalinkHost::EMedia media, const CFastString& extension = {});
     CSystemData* FindMedia(const CFastString& url) const;
+    // Returns whether a picture is here, and may be unpacked in this frame. Unpacking a large one takes some 50 ms, so
+    // the pictures of all pages come one after the other.
+    bool CanShowPicture(CSystemData& data) const;
     // Counts the memory of a picture that has arrived, once for this page. If there is too much, drops the picture and
     // returns false.
     bool TryToKeepPicture(CSystemData& data);

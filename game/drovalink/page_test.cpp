@@ -494,7 +494,8 @@ TEST_F(Pages, CountTheControlsInsideCardsTowardsTheLimit)
     EXPECT_TRUE(Page->ReserveControls(100'000 - 1200 - 900));
 }
 
-// A page has room for eight pictures of 2048 x 2048 pixels, however small their files are.
+// A page has room for eight pictures of 2048 x 2048 pixels, however small their files are. They are not all unpacked in
+// one frame, because the game would stand still.
 TEST_F(Pages, LimitTheTotalSizeOfUnpackedPictures)
 {
     CInstallation files;
@@ -513,9 +514,24 @@ TEST_F(Pages, LimitTheTotalSizeOfUnpackedPictures)
         desc.IsValid = true;
     }
     const CLogCapture quiet;
+    const auto countPictures = [](const CGameDrovalinkPage& page) {
+        return std::ranges::count_if(page.GetMainFrame()->Controls, [](const auto& quad) {
+            return bool(quad->Control->GetStyleOrDefault().FocusAreaMaterial);
+        });
+    };
     Update();
-    const auto hasPicture = [](const auto& quad) { return bool(quad->Control->GetStyleOrDefault().FocusAreaMaterial); };
-    EXPECT_EQ(std::ranges::count_if(Page->GetMainFrame()->Controls, hasPicture), 8);
+    EXPECT_LT(countPictures(*Page), 8);
+    for (int i = 0; i < 10; ++i) Update();
+    EXPECT_EQ(countPictures(*Page), 8);
     Page = nullptr;
+
+    // The page of the loading screen has no script, and is never updated.
+    for (const CMwNodRef<CSystemData>& data : Host.Media) data->Data = nullptr; // it is unpacked anew
+    CXmlTree document;
+    ASSERT_TRUE(document.LoadFromMemory("<drovalink version='1'>" + quads + "</drovalink>"));
+    const CMwNodRef<CGameDrovalinkPage> screen = new CGameDrovalinkPage({ .Host = &Host });
+    screen->LoadFromXml(document.RootElement());
+    EXPECT_EQ(countPictures(*screen), 8);
+    screen->Clear();
     Host.Media.clear();
 }

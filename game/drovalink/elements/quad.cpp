@@ -85,11 +85,11 @@ void CGameDrovalinkQuad::UpdateVisual()
     LookAgainNextFrame();
 }
 
-// Returns null while the picture is not downloaded, and if it would exceed the memory that pages have for pictures.
+// Returns null while the picture has to wait, and if it would exceed the memory that pages have for pictures.
 CMwNodRef<CPlugMaterial> CGameDrovalinkQuad::GetPicture(const CFastString& url)
 {
     CSystemData* const data = Page().GetMedia(url, SGameDrovalinkHost::EMedia::Image, m_ImageExtension);
-    if (!data || !data->NeedsDownload())
+    if (!data || Page().CanShowPicture(*data))
         return data && Page().TryToKeepPicture(*data) ? MakeImageMaterial(data, m_IsOldTable) : nullptr;
     m_Awaited.emplace_back(data);
     return nullptr;
@@ -105,7 +105,7 @@ void CGameDrovalinkQuad::LookForPictures(bool asks)
     m_IsWaiting = false;
     if (!GetPage()) return;
     for (const CMwNodRef<CSystemData>& data : m_Awaited) {
-        if (!data->NeedsDownload()) return m_UpdatesOnlyPicture ? ShowChangedImage() : UpdateVisual();
+        if (Page().CanShowPicture(*data)) return m_UpdatesOnlyPicture ? ShowChangedImage() : UpdateVisual();
         if (asks) data->GetFid(nullptr, nullptr, ClassIdOf<CPlugFileImg>);
     }
     LookAgainNextFrame();
