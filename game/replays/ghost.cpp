@@ -15,8 +15,8 @@
 
 static void DoZlibSamples(CClassicArchive& archive, SGhostSamples& samples, u32 version)
 {
-    constexpr int kUsualLevel = -1;
-    DoZlibBlock(archive, kUsualLevel, SGhostSamples::kMaxUncompressedBytes,
+    constexpr int kFast = 1; // a race stands still while its replay is saved, and the file is hardly larger
+    DoZlibBlock(archive, kFast, SGhostSamples::kMaxUncompressedBytes,
                 [&](CClassicArchive& inner) { samples.Archive(inner, version); });
 }
 
