@@ -206,6 +206,13 @@ std::string GetBareName(std::string host)
     return host;
 }
 
+// Returns true for the same host, and if one lies below the other, such as "www.club.example" below "club.example".
+bool AreOfOneSite(const std::string& host, const std::string& other)
+{
+    const std::string a = '.' + GetBareName(host), b = '.' + GetBareName(other);
+    return a.ends_with(b) || b.ends_with(a);
+}
+
 // For each host name: true if all connections so far have led to private addresses. Once a connection has led to a
 // public address, the value stays false, because the owner of the name may let it lead anywhere.
 std::unordered_map<std::string, bool> s_AreInside;
@@ -355,8 +362,8 @@ bool CCurlTransfer::Refuses(const std::string& address)
     if (isInside && (m_Request.Restrictions.NoPrivateAddress ||
                      (m_Request.Restrictions.NoPrivateRedirect && m_WasOutside && isOtherHost)))
         m_Refusal = kNoConnection;
-    else if (isOtherHost &&
-             (m_Request.Restrictions.NoOtherHost || (m_Request.Restrictions.NoPostToOtherHost && IsPosting())))
+    else if ((m_Request.Restrictions.NoOtherHost && isOtherHost) ||
+             (m_Request.Restrictions.NoPostToOtherSite && IsPosting() && !AreOfOneSite(host, m_FirstHost)))
         m_Refusal = kNotAllowed;
     else {
         if (!m_HasProxy) s_AreInside.try_emplace(GetBareName(host), isInside).first->second &= isInside;

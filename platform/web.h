@@ -10,7 +10,7 @@
 struct SWebRestrictions {
     bool NoCookies = false;         // does not use the cookies that other requests share
     bool NoOtherHost = false;       // a redirect to another host makes the request fail
-    bool NoPostToOtherHost = false; // such a redirect makes a post fail if the other host would get it, too
+    bool NoPostToOtherSite = false; // a redirect that would take a post to the host of another site makes it fail
     bool NoPrivateAddress = false;  // refuses private addresses (see IsPrivateHost), by whatever name
     // a host on the Internet may not redirect the request to a private address
     bool NoPrivateRedirect = false;

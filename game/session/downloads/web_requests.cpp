@@ -26,7 +26,7 @@ private:
 CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server, SGameWebRequest request)
 {
     CWebTransferGuard<CNetMasterServerDownload, &CNetMasterServer::CancelDownload> guard(server);
-    request.Restrictions.NoPostToOtherHost = true; // what the player types into a form is for the form's host alone
+    request.Restrictions.NoPostToOtherSite = true; // what the player types into a form is for the form's site alone
     const SNetDownloadOptions options = { .Context = request.Context,
                                           .AllowRedirect = true,
                                           .MaxSize = kMaxDocumentSize,
@@ -46,7 +46,7 @@ CMwRoutineOf<SGameWebDocument> FetchDocument(CMwNodLink<CNetMasterServer> server
         co_return co_await FetchDocument(server, std::move(request));
     }
     constexpr s32 kRedirectRefused = 12156;
-    if (request.Post && guard.GetError() == kRedirectRefused) { // the other host may still show a page
+    if (request.Post && guard.GetError() == kRedirectRefused) { // the other site may still show a page
         request.Post.reset();
         co_return co_await FetchDocument(server, std::move(request));
     }

@@ -339,19 +339,25 @@ TEST_F(WebPages, SendFormsToNoOtherHost)
     unsetenv("http_proxy");
 }
 
-// The same holds if the web server itself leads on, and asks for the form to be sent once more.
-TEST_F(WebPages, SendFormsToNoOtherHostAfterARedirect)
+// The same holds if the web server itself leads on, and asks for the form to be sent once more. Many sites lead from
+// one of their names to another one like this.
+TEST_F(WebPages, SendFormsToNoOtherSiteAfterARedirect)
 {
-    std::string status;
+    std::string status, host;
     CScriptedWebServer proxy([&](const std::string& request) {
-        return request.find("shop.example") == request.npos
+        return request.find("//shop.example") == request.npos
                    ? WebAnswer("200 OK", "<drovalink/>")
-                   : WebAnswer(status, "", "Location: http://partner.example/sign-in\r\n");
+                   : WebAnswer(status, "", "Location: http://" + host + "/sign-in\r\n");
     });
     setenv("http_proxy", proxy.GetUrl().c_str(), true);
-    for (const char* const each : { "301 Moved", "302 Found", "307 Temporary", "308 Permanent" }) {
-        SCOPED_TRACE(each);
-        status = each;
+    const std::tuple<const char*, const char*, bool> cases[] = {
+        { "301 Moved", "partner.example", false },     { "302 Found", "partner.example", false },
+        { "307 Temporary", "partner.example", false }, { "308 Permanent", "partner.example", false },
+        { "301 Moved", "www.shop.example", true },     { "308 Permanent", "www.shop.example", true },
+    };
+    for (const auto& [answer, next, isSentThere] : cases) {
+        SCOPED_TRACE(std::string(answer) + " to " + next);
+        status = answer, host = next;
         EXPECT_TRUE(Run(Web->GetDrovaNetResource({ .Url = u"http://shop.example/sign-in",
                                                    .Context = {},
                                                    .IsPost = true,
@@ -359,9 +365,8 @@ TEST_F(WebPages, SendFormsToNoOtherHostAfterARedirect)
                         .Resource);
         const std::vector<std::string> requests = proxy.TakeRequests();
         EXPECT_TRUE(requests.at(0).ends_with("secret"));
-        EXPECT_TRUE(requests.back().find("partner.example") != std::string::npos &&
-                    requests.back().find("secret") == std::string::npos)
-            << requests.back();
+        EXPECT_NE(requests.back().find(std::string("//") + next), std::string::npos);
+        EXPECT_EQ(requests.back().ends_with("secret"), isSentThere) << requests.back();
     }
     unsetenv("http_proxy");
 }
