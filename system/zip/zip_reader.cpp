@@ -1,5 +1,6 @@
 #include "system/zip/zip_reader.h"
 
+#include "core/compress.h"
 #include "core/log.h"
 #include "platform/files.h"
 #include "platform/text.h"
@@ -9,6 +10,7 @@
 
 #include <algorithm>
 
+#include <isa-l/igzip_lib.h>
 #include <minizip/unzip.h>
 
 // Returns whether Windows takes `name` for a device, such as COM1, whatever its extension is.
@@ -107,20 +109,34 @@ CFastString CZipReader::ReadDirectory()
     return {};
 }
 
+// Reads the bytes of an entry as they are packed. ISA-L unpacks them, because it takes half the time of minizip, and
+// the game stands still while the skin of a player who joins is unpacked.
 std::optional<std::vector<u8>> CZipReader::Unpack(const SEntry& entry)
 {
+    constexpr int kIsRaw = 1;
+    constexpr u32 kMostGrowth = 1032; // no packed byte can stand for more bytes
     const unz64_file_pos position = { entry.DirectoryRecordOffset, entry.DirectoryRecordIndex };
-    if (unzGoToFilePos64(m_Zip, &position) != UNZ_OK || unzOpenCurrentFile(m_Zip) != UNZ_OK) return {};
-    // The buffer grows as the bytes arrive, so that a false size does not take much memory.
-    constexpr u32 kFirstPiece = 0x100000;
-    std::vector<u8> bytes;
-    bool isWhole = true;
-    while (isWhole && bytes.size() < entry.Size) {
-        const u32 done = u32(bytes.size()), piece = std::min(std::max(done, kFirstPiece), entry.Size - done);
-        bytes.resize(done + piece);
-        isWhole = unzReadCurrentFile(m_Zip, bytes.data() + done, piece) == int(piece);
+    unz_file_info64 info;
+    int method = 0, level = 0;
+    if (unzGoToFilePos64(m_Zip, &position) != UNZ_OK ||
+        unzGetCurrentFileInfo64(m_Zip, &info, nullptr, 0, nullptr, 0, nullptr, 0) != UNZ_OK ||
+        info.compressed_size > m_Stream->GetSize() || entry.Size > info.compressed_size * kMostGrowth ||
+        unzOpenCurrentFile2(m_Zip, &method, &level, kIsRaw) != UNZ_OK)
+        return {};
+    std::vector<u8> bytes(info.compressed_size);
+    const bool isWhole = unzReadCurrentFile(m_Zip, bytes.data(), u32(bytes.size())) == int(bytes.size());
+    unzCloseCurrentFile(m_Zip);
+    if (method == Z_DEFLATED) {
+        const std::vector<u8> packed = std::exchange(bytes, std::vector<u8>(entry.Size));
+        inflate_state state;
+        isal_inflate_init(&state);
+        state.next_in = const_cast<u8*>(packed.data());
+        state.avail_in = u32(packed.size());
+        state.next_out = bytes.data();
+        state.avail_out = entry.Size;
+        if (isal_inflate(&state) != ISAL_DECOMP_OK || state.avail_out != 0) return {};
     }
-    if (unzCloseCurrentFile(m_Zip) != UNZ_OK || !isWhole) return {}; // closing compares the checksum
+    if (!isWhole || bytes.size() != entry.Size || ComputeCrc32(bytes) != info.crc) return {};
     return bytes;
 }
 
