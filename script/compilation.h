@@ -27,6 +27,9 @@ struct SScriptCompilationParams {
     bool MetadataWritable = false;
     s32 MaxInstructions = 1'000'000; // how many instructions may run between two pauses of the script; -1: any number
     s32 MaxDepth = 800;              // how deep statements, values and calls may be nested; -1: any depth
+    // All other scripts leave a quarter of the memory to the script of the game mode. If it had none, the game would
+    // end for all players.
+    bool IsGameMode = false;
     std::span<const SScriptClassAlias> ClassAliases = {};
     bool RequireContextRequired = false;
     bool DebuggerVisible = false;

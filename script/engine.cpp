@@ -1,5 +1,7 @@
 #include "script/engine.h"
 
+#include "core/scoped_value.h"
+
 #include <algorithm>
 
 namespace {
@@ -155,6 +157,8 @@ void CScriptEngine::ExecuteContext(CScriptExecutionContext& context, u32 nowMs)
             std::vector<CScriptExecutionContext*>& Running;
             ~SGuard() { Running.pop_back(); }
         } const guard{ m_Running };
+        const CScopedValue reserved(SScriptMemoryCounter::s_Reserved,
+                                    context.GetScript().Params.IsGameMode ? 0 : SScriptMemoryCounter::s_Limit / 4);
         context.Execute(nowMs);
     }
     if (!m_Running.empty()) return;

@@ -15,8 +15,9 @@ struct SScriptFailure {
 struct SScriptMemoryCounter {
     static inline u64 s_Limit = 512u << 20;
     static inline u64 s_Used = 0;
+    static inline u64 s_Reserved = 0; // what the running script must leave to the scripts of game modes
 
-    static bool HasRoomFor(u64 bytes) { return s_Used + bytes <= s_Limit; }
+    static bool HasRoomFor(u64 bytes) { return s_Used + bytes + s_Reserved <= s_Limit; }
     static void Take(u64 bytes)
     {
         if (!HasRoomFor(bytes)) FailForResources();

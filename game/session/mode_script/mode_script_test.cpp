@@ -172,6 +172,27 @@ TEST_F(ModeScript, DeclaresVariablesForTheMap)
     EXPECT_EQ(RunOnce("declare Integer A for Map = 3; declare metadata Integer B for Map; log(A ^ B);"), "30");
 }
 
+// A page keeps more and more. It is stopped before the mode, which only needs much for a moment, has no memory left.
+TEST_F(ModeScript, HasMemoryWhateverPagesKeep)
+{
+    const u64 limit = std::exchange(SScriptMemoryCounter::s_Limit, SScriptMemoryCounter::s_Used + (16 << 20));
+    EXPECT_TRUE(
+        Load("while (True) { declare Table = \"0123456789\"; for (I, 1, 17) Table = Table ^ Table; Table = \"\";"
+             "yield; }"));
+    CScriptEngine& engine = *CScriptEngine::Get();
+    SScriptCompilationLog log;
+    CScript* const page = engine.CompileScript("declare Line = \"0123456789\"; for (I, 1, 12) Line = Line ^ Line;"
+                                               "declare Kept = [\"\"]; while (True) { Kept.add(Line ^ 1); yield; }",
+                                               {}, &log);
+    ASSERT_TRUE(page);
+    CScriptExecutionContext& kept = *engine.CreateContext(*page, nullptr);
+    for (u32 now = 1000; !kept.IsOver(); now += 10) {
+        engine.ExecuteContext(kept, now);
+        ASSERT_TRUE(Run(now)) << Log();
+    }
+    SScriptMemoryCounter::s_Limit = limit;
+}
+
 // A mode can keep the points of a cup in variables of the players. They stay when the match begins anew, and are lost
 // when another script is loaded.
 TEST_F(ModeScript, KeepsPlayerVariablesWhenTheMatchRestarts)

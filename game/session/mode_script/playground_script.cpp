@@ -99,6 +99,7 @@ CPlugFileTextScript* CGamePlaygroundScript::GetScript() const { return Script.Ge
 SScriptCompilationParams CGamePlaygroundScript::GetCompileSettings() const
 {
     return { .ContextClassId = GetClassId(),
+             .IsGameMode = true,
              .DebuggerVisible = true,
              .KeepSource = true,
              .EngineLibraries = { "MathLib", "TextLib" },
