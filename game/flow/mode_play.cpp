@@ -12,6 +12,8 @@
 #include "game/session/mode_script/mode_rules.h"
 #include "game/session/play/round_start.h"
 
+#include <algorithm>
+
 CFastStringInt GetModeScriptName(const CGameCtnApp& app)
 {
     const CGameFlow& flow = *app.Flow;
@@ -40,9 +42,9 @@ CMwRoutineOf<CGameFlow::SPlayed> PlayMapByMode(CGameCtnApp& app, CModeRules& rul
     if (!isRuled) co_return co_await app.Flow->LocalLoopAfterPlay();
     CGameCtnNetwork* const session = GetSession(app);
     if (session && !co_await NetLoop_Synchronize(*session)) co_return {};
-    const u32 mapCount = u32(app.Flow->Playlist.size());
+    const u32 mapCount = std::max(u32(app.Flow->Playlist.size()), 1u); // a map that was chosen alone is in no playlist
     CGamePlaygroundScript& script = rules.GetScript();
-    script.NextMap = { mapCount == 0 ? 0 : nextMap % mapCount };
+    script.NextMap = { nextMap % mapCount };
     rules.BeginMap();
     for (auto menu = ShowLocalMenuOnRequest(app); IsPlaygroundRunning(app); co_await NextFrame()) {
         if (!menu.Resume()) {
@@ -55,7 +57,8 @@ CMwRoutineOf<CGameFlow::SPlayed> PlayMapByMode(CGameCtnApp& app, CModeRules& rul
         if (next == NoRules || !error.empty()) menu = {};
         if (!error.empty()) co_await Tell(app, u"%1", error);
         if (next == NoRules) co_return co_await app.Flow->LocalLoopAfterPlay();
-        if (next == Over || (rules.IsMapOver() && mapCount < 2)) break;
+        // A single map only comes again if the mode has chosen it as the next one.
+        if (next == Over || (rules.IsMapOver() && mapCount == 1 && !script.NextMap.IsChosen)) break;
         if (next != NextMap) continue;
         CGameFlow::SPlayed played{ .Next = kStateLocalInit };
         if (script.NextMap.IsChosen) played.NextMap = script.NextMap.PlaylistIndex % mapCount;

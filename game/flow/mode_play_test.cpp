@@ -47,6 +47,9 @@ TEST(ModeRules, OneScriptRunsThroughAllMapsOfASoloGame)
         { "main() { declare Integer N; while (N < 3) { N = N + 1; RequestLoadMap(); yield; RequestUnloadMap(); yield; "
           "} }",
           2, "5 5 12 " },
+        // A map that was chosen alone is in no playlist. The mode can still repeat it.
+        { "main() { RequestLoadMap(); yield; NextMapIndex = 0; RequestUnloadMap(); yield; RequestLoadMap(); yield; }",
+          0, "5 12 " },
     };
     for (const auto& [script, mapCount, states] : cases) {
         SRuledGame game(script);
