@@ -21,9 +21,10 @@ void OpenServerLog(CGameNetwork& session)
     SetPackedTimeLocalNow(now);
     const CFastString day = FormatPackedTimeSeparated(now, "_").substr(0, std::string_view("2012_12_27").size());
     const CFastStringInt path = folder->GetFullDirName() + u"Logs\\Server_" + Widen(day) + u".txt";
-    if (session.ServerLog && *session.ServerLog->GetFileName() == path) return;
+    const bool exists = FileExists(path); // the server's owner may have deleted it
+    if (exists && session.ServerLog && *session.ServerLog->GetFileName() == path) return;
     CreateDirectoryRecursive(path);
-    if (!FileExists(path)) MakePrivate(path); // players may type passwords into the chat
+    if (!exists) MakePrivate(path); // players may type passwords into the chat
     session.ServerLog = std::make_unique<CSystemFile>(path, CSystemFile::Appends);
     if (session.ServerLog->IsOpen()) return;
     Log("Cannot write file " + HostPath(path) + " : " + ToUtf8(session.ServerLog->Close().Why));
@@ -33,7 +34,7 @@ void OpenServerLog(CGameNetwork& session)
 void LogServerLine(CGameNetwork& session, std::string_view prefix, std::string_view text,
                    const CGameNetPlayerInfo* player)
 {
-    if (session.ServerLog) OpenServerLog(session); // a new day may have begun
+    if (session.ServerLog) OpenServerLog(session); // a new day may have begun, or the file may be gone
     if (!session.ServerLog) return;
     SPackedDateTime now;
     SetPackedTimeLocalNow(now);

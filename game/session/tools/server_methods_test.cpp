@@ -54,6 +54,11 @@ protected:
         for (size_t at = 0; (at = answer.find("<member>", at)) != answer.npos; ++at) ++count;
         return count;
     }
+    std::string ReadLog() const
+    {
+        const std::filesystem::directory_iterator log(Files.Disk.Host / "user/Logs");
+        return Files.Disk.Read("user/Logs/" + log->path().filename().string());
+    }
 
     CInstallation Files;
     CSystemPackManager Packs;
@@ -337,9 +342,18 @@ TEST_F(ServerTools, RoundsAreNotSavedOnAFullDisk)
     std::filesystem::create_directory_symlink("/proc", user / "Replays"); // there is never any room
     Host->Do([&] { (*Host)->OnRoundEnded(); });
     (*Host)->NetPlayground = nullptr;
-    const std::string log =
-        Files.Disk.Read("user/Logs/" + std::filesystem::directory_iterator(user / "Logs")->path().filename().string());
-    EXPECT_TRUE(Has(log, "The replay is not saved, because the disk has less than 200 MB left.")) << log;
+    EXPECT_TRUE(Has(ReadLog(), "The replay is not saved, because the disk has less than 200 MB left.")) << ReadLog();
+}
+
+// Owners delete logs to make room on the disk, even today's.
+TEST_F(ServerTools, ADeletedLogBeginsAnew)
+{
+    Host->Do([&] { OpenServerLog(**Host); });
+    for (const char* const line : { "first", "second" }) {
+        Host->Do([&] { LogServerLine(**Host, {}, line); });
+        EXPECT_TRUE(Has(ReadLog(), line));
+        std::filesystem::remove_all(Files.Disk.Host / "user/Logs");
+    }
 }
 
 TEST_F(ServerTools, ReplaysStayBelowTheirFolder)
