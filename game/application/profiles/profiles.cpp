@@ -384,7 +384,7 @@ static void ApplySettings(CGameCtnApp& app, CGamePlayerProfile& profile)
 // The current profile.
 
 // The master server tells the player's points, but not how many matches the player has won or lost. The profile keeps
-// the results of the latest ones.
+// the results of the latest ones. The oldest of these results also count the matches before them.
 static void CountLadderMatches(SPlayerLadderInfo& ladder,
                                std::span<const CGamePlayerProfileChunk_AccountSettings::SLadderResult> matches)
 {

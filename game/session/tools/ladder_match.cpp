@@ -88,11 +88,13 @@ std::vector<CGameMasterServer::SMatchResult> RankLadderScores(CGameLadderMatch::
 
 // Tells all machines how the match has changed the players' ladder points. `answer` has the new points.
 static void TellPoints(CGameCtnNetwork& session, const std::vector<CGameMasterServer::SMatchResult>& results,
-                       const CGameMasterAnswer& answer)
+                       bool isTeamMatch, const CGameMasterAnswer& answer)
 {
     using SResult = CGameMasterServer::SMatchResult;
     const auto first = std::ranges::count(results, 1u, &SResult::Rank);
-    const bool isDraw = first > 1 && size_t(first) == results.size(); // the players of a team share a rank, and win
+    const auto unranked = std::ranges::count(results, 0u, &SResult::Rank);
+    // The players of a team share a rank, and win, even if nobody else is ranked.
+    const bool isDraw = first > 1 && first + (isTeamMatch ? 0 : unranked) == std::ssize(results);
     CGameNetFormPlayground form(CGameNetFormPlayground::LadderResults);
     for (const TiXmlElement* const entry : answer.List("r")) {
         const CXmlShortNameChildFields fields(*entry);
@@ -100,7 +102,7 @@ static void TellPoints(CGameCtnNetwork& session, const std::vector<CGameMasterSe
         if (result == results.end() || fields.Text("v").empty()) continue;
         const bool isFirst = result->Rank == 1;
         form.Results.push_back({ .Points = fields.Real("v") - result->Points,
-                                 .WinsDrawsLosses = { isFirst && !isDraw, isDraw, !isFirst },
+                                 .WinsDrawsLosses = { isFirst && !isDraw, isFirst && isDraw, !isFirst && first != 0 },
                                  .Login = result->Login });
     }
     if (!session.IsHosting) return OnLadderResults(session, form); // the server has closed, so only its host is told
@@ -114,13 +116,28 @@ CMwRoutine CGameLadderMatch::SendResults()
     if (results.empty()) return SendToMasterServer(nullptr);
     const CMwNodRef<CGameMasterServerRequest> request =
         m_Session.MasterServer->AddLadderResults(m_Session.ServerInfo->RefereesCount, m_Session.MapFile->Uid, results);
-    request->Read = [&session = m_Session, results](const CGameMasterAnswer& answer) {
-        TellPoints(session, results, answer);
+    const bool isTeamMatch = m_Session.GetCtnServerInfo().IsTeamMode;
+    request->Read = [&session = m_Session, results, isTeamMatch](const CGameMasterAnswer& answer) {
+        TellPoints(session, results, isTeamMatch, answer);
     };
     return SendToMasterServer(request);
 }
 
 // The ladder points of the players
+
+// Removes the oldest result. The next ones take over its wins, draws and losses, because the profile has no other count
+// of the player's matches.
+static void DropOldest(std::vector<CGamePlayerProfileChunk_AccountSettings::SLadderResult>& results)
+{
+    using SResult = CGamePlayerProfileChunk_AccountSettings::SLadderResult;
+    for (u8 SResult::*const count : { &SResult::Wins, &SResult::Draws, &SResult::Losses })
+        for (u32 i = 1, left = results[0].*count; i < results.size() && left != 0; ++i) {
+            const u32 taken = std::min(left, 255u - results[i].*count);
+            results[i].*count = u8(results[i].*count + taken);
+            left -= taken;
+        }
+    results.erase(results.begin());
+}
 
 void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& form)
 {
@@ -144,8 +161,8 @@ void OnLadderResults(CGameCtnNetwork& session, const CGameNetFormPlayground& for
         SetPackedTimeLocalNow(result.Date);
         constexpr size_t kMaxKept = 100; // the most results that the profile keeps; a server may send any number
         auto& results = profile->EnsureAccountSettings().LadderResults;
-        if (results.size() >= kMaxKept) results.erase(results.begin(), results.end() - (kMaxKept - 1));
         results.push_back(result);
+        while (results.size() > kMaxKept) DropOldest(results);
     }
 }
 

@@ -503,19 +503,64 @@ TEST_F(LadderServer, TellsAllPlayersTheirNewPoints)
     for (const CNetMachine<>* machine : { &*Host, &bob }) EXPECT_EQ(getPoints(*machine), "112.50 +12.50 1 0 0");
 }
 
-// A server may send any number of ladder results. The profile keeps the last 100.
+// A player with the value 0 has not finished.
+TEST_F(LadderServer, TellsWhoHasWonDrawnOrLost)
+{
+    std::vector<CGamePlayerInfo*> players;
+    std::string points;
+    for (const char* const name : { "ann", "bob", "cid" }) {
+        players.push_back(static_cast<CGamePlayerInfo*>(&AddPlayer(name, u8(players.size() + 1))));
+        points += std::string("<i><l>") + name + "</l><v>1</v></i>";
+    }
+    Server.Answers["NewAddResults"] = "<c><r>" + points + "</r></c>";
+    const struct {
+        s32 Values[3];
+        bool IsTeamMode;
+        const char* Counts; // of each player: wins, draws and losses
+    } cases[] = {
+        { { 5, 6, 6 }, false, "100 001 001 " }, { { 5, 5, 5 }, false, "010 010 010 " },
+        { { 5, 5, 0 }, false, "010 010 001 " }, { { 5, 5, 0 }, true, "100 100 001 " },
+        { { 0, 0, 0 }, false, "000 000 000 " },
+    };
+    for (const auto& [values, isTeamMode, counts] : cases) {
+        (*Host)->GetCtnServerInfo().IsTeamMode = isTeamMode;
+        CGameLadderMatch match(**Host);
+        Tell(Host->Do([&] { return match.Open(); }));
+        std::vector<CMwNodRef<CGamePlaygroundScore>> scores;
+        for (int i = 0; i < 3; ++i) {
+            players[i]->Ladder = {};
+            CGamePlaygroundScore& score = *scores.emplace_back(new CGamePlaygroundScore);
+            score.User = players[i];
+            Host->Do([&] { match.Add(score); });
+            score.LadderRankSortValue = values[i];
+        }
+        Tell(Host->Do([&] { return match.SendResults(); }));
+        Run(10);
+        CFastString seen;
+        for (const CGamePlayerInfo* const player : players)
+            seen +=
+                Format("%u%u%u ", player->Ladder.LadderWins, player->Ladder.LadderDraws, player->Ladder.LadderLosses);
+        EXPECT_EQ(seen, counts);
+    }
+}
+
+// A server may send any number of ladder results. The profile keeps the last 100, but loses none of the player's wins.
 TEST_F(LadderServer, ProfileKeepsTheLastHundredLadderResults)
 {
     const CMwNodRef<CGamePlayerProfile> profile(new CGamePlayerProfile);
     Host->Game.Profile = profile.Get();
     CGameNetFormPlayground form(CGameNetFormPlayground::LadderResults);
-    for (int i = 1; i <= 250; ++i) form.Results.push_back({ .Points = float(i), .Login = "host" });
+    for (int i = 1; i <= 600; ++i)
+        form.Results.push_back({ .Points = float(i), .WinsDrawsLosses = { 1, 0, 0 }, .Login = "host" });
     (*Host)->LocalPlayer->NetLevel = kPlayerState;
     Host->Do([&] { OnLadderResults(**Host, form); });
     EXPECT_EQ((*Host)->LocalPlayer->NetLevel, kPlayerScores) << "the others see the player's points";
     const auto& kept = profile->EnsureAccountSettings().LadderResults;
     ASSERT_EQ(kept.size(), 100u);
-    EXPECT_EQ(kept.back().Change, 250);
+    EXPECT_EQ(kept.back().Change, 600);
+    u32 wins = 0;
+    for (const auto& result : kept) wins += result.Wins;
+    EXPECT_EQ(wins, 600u);
     Host->Game.Profile = nullptr;
 }
 
