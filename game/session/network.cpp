@@ -304,7 +304,7 @@ u32 CGameNetwork::GetCallVotePercent() const
 void CGameNetwork::SetCallVotePercent(const u32& percent)
 {
     // A menu that shows the percentage may also write it back unchanged. A ratio that forbids votes must then stay.
-    if (percent != GetCallVotePercent()) VoteRules.DefaultRatio = float(std::min(percent, 100u)) * 0.01f;
+    if (percent != GetCallVotePercent()) VoteRules.DefaultRatio = float(std::min(percent, 100u) * 0.01);
 }
 
 float CGameNetwork::GetPacketLossRate() const

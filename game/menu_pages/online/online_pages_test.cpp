@@ -495,9 +495,9 @@ TEST_F(OnlinePages, PlayersCreateServersWithPasswordsAndMaps)
 TEST_F(OnlinePages, VotesStayForbiddenUntilThePlayerChangesTheirPercentage)
 {
     EXPECT_EQ(SetCallVoteRatio(*Menus->Network, -1), "");
-    for (const auto& [typed, ratio] : { std::pair(0u, -1.f), { 30u, 0.3f }, { 0u, 0.f } }) {
+    for (const auto& [typed, ratio] : { std::pair(0u, -1.f), { 60u, 0.6f }, { 0u, 0.f } }) {
         WriteMember(*Menus->Network, "CallVotePercent", typed);
-        EXPECT_FLOAT_EQ(Menus->Network->VoteRules.DefaultRatio, ratio);
+        EXPECT_EQ(Menus->Network->VoteRules.DefaultRatio, ratio); // a little less would let exactly 60 % win
     }
 }
 
