@@ -12,6 +12,7 @@
 #include "system/fids.h"
 
 #include <algorithm>
+#include <ranges>
 
 static const SGamePlayerMapScore* FindLocalScore(const CGamePlayerProfile* profile, const CGameCtnChallengeInfo& map)
 {
@@ -31,7 +32,8 @@ static void UpdateRecords(const CGameCtnApp& app, CGameCtnChallengeInfo& map)
     if (const SGamePlayerMapScore* const official = FindLocalScore(GetSignedInOrCurrentProfile(), map))
         map.SetFromScoreRecord(*official);
     const CFastString author = map.MapIdent.Author.GetText(true);
-    for (const CMwNodRef<CGamePlayerProfile>& profile : app.PlayerProfiles) {
+    // Begins with the profile that was saved first, because each time is listed below its equals.
+    for (const CMwNodRef<CGamePlayerProfile>& profile : app.PlayerProfiles | std::views::reverse) {
         const SGamePlayerMapScore* const score = FindLocalScore(profile.Get(), map);
         if (!score) continue;
         CGamePlayerProfileChunk_AccountSettings& account = profile->EnsureAccountSettings();

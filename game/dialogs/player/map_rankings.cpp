@@ -62,12 +62,16 @@ FRows BuildRankingRows(std::span<const CMwNodRef<CGameHighScore>> best, const SR
         players.push_back({ score->Login, score->GetName(), score->Time });
     const bool isListed = std::ranges::find(players, own.Login, &SRankedPlayer::Login) != players.end();
     if (own.Score != kNoScore && !isListed && room != 0) {
-        const auto beaten = std::ranges::find_if(players, [&](const SRankedPlayer& other) {
-            return isByTime ? own.Score < other.Score : own.Score > other.Score;
-        });
+        const auto isBetter = [isByTime](u32 score, u32 other) { return isByTime ? score < other : score > other; };
+        const auto beaten =
+            std::ranges::find_if(players, [&](const auto& other) { return isBetter(own.Score, other.Score); });
         const bool isLast = beaten == players.end();
         if (isLast && players.size() == room) players.pop_back();
-        players.insert(isLast ? players.end() : beaten, own);
+        SRankedPlayer& row = *players.insert(isLast ? players.end() : beaten, own);
+        // `best` may hold better players for whom the list has no room.
+        const auto better =
+            std::ranges::count_if(best, [&](const auto& each) { return isBetter(each->Time, own.Score); });
+        if (isLast && !row.RankText) row.RankText = Widen(Grouped(u32(better) + 1));
         if (players.size() > room) players.pop_back();
     }
     return MakeRows(players, own.Login, isByTime);

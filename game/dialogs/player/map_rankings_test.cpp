@@ -32,7 +32,7 @@ TEST(Rankings, PlayerIsPlacedByScore)
         { { 10, 10, 12 }, { "p3", u"", 12 }, u"1 1 $08f3$z " },
         { { 10, 10, 12 }, { "me", u"", 20 }, u"1 1 3 $08f4$z " },
         { { 10, 20, 30, 40, 50 }, { "me", u"", 5 }, u"$08f1$z 2 3 4 " },
-        { { 10, 20, 30, 40, 50 }, { "me", u"", 99 }, u"1 2 3 $08f4$z " },
+        { { 10, 20, 30, 40, 50 }, { "me", u"", 99 }, u"1 2 3 $08f6$z " },
     };
     for (const auto& [best, own, ranks] : cases) {
         const auto scores = NewScores(best);

@@ -270,7 +270,7 @@ void CGameCtnChallengeInfo::AddSoloScore(const CFastStringInt& name, u32 time, c
     score->Login = profile;
     score->Time = time;
     score->Score = Widen(FormatScoreValue(time, true));
-    const auto place = std::ranges::lower_bound(SoloScores, time, {}, [](const auto& each) { return each->Time; });
+    const auto place = std::ranges::upper_bound(SoloScores, time, {}, [](const auto& each) { return each->Time; });
     SoloScores.insert(place, score);
 }
 

@@ -183,9 +183,10 @@ TEST(MapInfo, ComputesMedalsAndSkillPoints)
     info.AddSoloScore(u"Bob", 15, "bob");
     info.AddSoloScore(u"Ada", 5, "ada");
     info.AddSoloScore(u"Bob", 3, "BOB");
+    info.AddSoloScore(u"Cid", 3, "cid");
     std::string scores;
     for (const auto& score : info.SoloScores) scores += ToUtf8(score->GetName() + u' ' + score->Score + u' ');
-    EXPECT_EQ(scores, "Bob 0:00.00 Ada 0:00.00 eve 0:00.01 ");
+    EXPECT_EQ(scores, "Bob 0:00.00 Cid 0:00.00 Ada 0:00.00 eve 0:00.01 ");
 }
 
 TEST_F(MapInfos, ForgetRecordsWhenTheFileHoldsAnotherMap)
