@@ -70,8 +70,8 @@ std::map<CFastString, std::optional<std::vector<u8>>> ReadSettingsFile()
     std::map<CFastString, std::optional<std::vector<u8>>> settings;
     for (const auto& [name, line] : ReadLines().Lines) {
         const CFastString method = name.substr(0, name.size() - (name.ends_with(kOfPlayer) ? kOfPlayer.size() : 0));
-        // Until the player's game has settings of its own for a mode, it uses those without the mark.
-        const bool isForBoth = name == method && method.starts_with(kModeSettings);
+        // Older programs kept these settings without the mark. The player's game uses them until it has its own.
+        const bool isForBoth = name == method && (method == "SetHideServer" || method.starts_with(kModeSettings));
         if (isForBoth || NameLine(method) == name) settings[method] = Decipher(line);
     }
     return settings;
