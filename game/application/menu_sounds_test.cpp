@@ -177,11 +177,13 @@ msgstr "Quitte"
 msgid "%1 has left"
 msgstr "Quelqu'un est parti"
 )";
-    const char* const english = "Play|Could not connect: \n%1|Quit|Quit|%1 has left|";
     EXPECT_EQ(translate(french), "\"Démarrer\"|Pas de connexion : %1|Quit|Quit|%1 has left|");
     EXPECT_EQ(CClassicI18n::s_Instance.GetLanguageCode(), "fr");
     const CLogCapture log;
-    EXPECT_EQ(translate(french + "msgid \"cut"), english);
-    EXPECT_NE(log.Text.find("line 24 is damaged in "), log.Text.npos) << log.Text;
+    // A damaged text stays English. The others are translated.
+    EXPECT_EQ(
+        translate(french + "msgid \"%1 has left\"\nmsgstr \"\"%1 est parti\"\n\nmsgid \"Quit\"\nmsgstr \"Quitter\""),
+        "\"Démarrer\"|Pas de connexion : %1|Quit|Quitter|%1 has left|");
+    EXPECT_NE(log.Text.find("line 25 is damaged in "), log.Text.npos) << log.Text;
     CClassicI18n::s_Instance.SetDictionary({}, "xx");
 }

@@ -87,13 +87,15 @@ TEST(GameServerLists, NotesStayWhileNoLoginChanges)
 TEST(GameServerLists, DamagedFilesAreNotOverwritten)
 {
     CInstallation program;
-    const char* const damaged = "<blacklist><player><login>bob</login</player></blacklist>";
+    const char* const damaged = "<blacklist><player><login>ann</login></player>"
+                                "<player><login>bob</login</player></blacklist>";
     program.Disk.Write("user/Config/blacklist.txt", damaged);
     program.Disk.Write("user/Config/other.txt", "<guestlist/>");
     CLogCapture log;
     SGameServerLists lists;
     lists.Black.LoadDefault();
     lists.Guests.LoadDefault();
+    EXPECT_TRUE(lists.Black.Has("ann")) << "she stands before the damage";
     lists.Black.Add("eve");
     CFastString error;
     EXPECT_FALSE(lists.Black.Load(u"other.txt", &error));

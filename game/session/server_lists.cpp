@@ -57,17 +57,15 @@ CFastString CGameLoginFile::ToXml() const
 CGameLoginFile::EResult CGameLoginFile::AddFromXml(const CFastString& text, CFastString* error)
 {
     CXmlTree tree;
-    if (!tree.LoadFromMemory(text)) {
-        if (error) *error = tree.ErrorDesc();
-        return Damaged;
-    }
+    const bool isDamaged = !tree.LoadFromMemory(text); // the tree then ends where the damage begins
+    if (isDamaged && error) *error = tree.ErrorDesc();
     const TiXmlElement* const root = tree.FirstChildElement(Kind + CFastString("list"));
-    if (!root) return NoList;
-    for (auto* player = root->FirstChildElement("player"); player; player = player->NextSiblingElement("player")) {
+    const TiXmlElement* player = root ? root->FirstChildElement("player") : nullptr;
+    for (; player; player = player->NextSiblingElement("player")) {
         const CFastString login = NormalizeLogin(XmlReadElementText(player->FirstChildElement("login")), false);
         if (!login.empty()) Add(login);
     }
-    return Read;
+    return isDamaged ? Damaged : root ? Read : NoList;
 }
 
 CSystemFid* CGameLoginFile::FindFile(const CFastStringInt& name) const
@@ -98,6 +96,8 @@ bool CGameLoginFile::Load(const CFastStringInt& fileName, CFastString* error)
     CFastString parserError;
     const EResult result = isEmpty ? Read : read.AddFromXml(text, &parserError);
     if (result != Read) {
+        // When the server starts, a part of its own list is better than none.
+        if (fileName.empty() && Get().empty()) static_cast<CGameLoginList&>(*this) = read;
         *error = result == Damaged ? "Unable to read '" + shown + "': " + parserError
                                    : "Error when parsing the " + GetTitle() + " file.";
         return false;
@@ -158,7 +158,8 @@ void CGameLoginFile::LoadDefault()
     const CSystemFid* const file = FindFile(GetDefaultName());
     m_IsReadable = !file || !file->Exists();
     if (!m_IsReadable && !Load({}, &error))
-        Log(ToUtf8(GetDefaultName()) + ": " + error + " The list is empty, and its file stays as it is.");
+        Log(ToUtf8(GetDefaultName()) + ": " + error + " The list has " + std::to_string(Get().size()) +
+            " players, and its file stays as it is.");
 }
 
 void CGameLoginFile::SaveDefault()

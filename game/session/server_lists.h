@@ -32,7 +32,7 @@ public:
     EResult AddFromXml(const CFastString& text, CFastString* error = nullptr);
 
     // With an empty name, Load takes the usual file, and Save the last one that was loaded. If a file cannot be read,
-    // the list stays as it was.
+    // the list stays as it was. But an empty list takes those players of the usual file who stand before the damage.
     bool Load(const CFastStringInt& fileName, CFastString* error);
     bool Save(const CFastStringInt& fileName, CFastString* error);
     // LoadDefault and SaveDefault keep the list from one start of the program to the next. Another program may use the

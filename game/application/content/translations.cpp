@@ -23,7 +23,7 @@ namespace {
 // Appends a text that stands in quotes. Returns false if it is damaged.
 bool ReadQuoted(std::string_view quoted, CFastString& text)
 {
-    constexpr std::string_view kEscapes = "\"\\nt", kMeanings = "\"\\\n\t";
+    constexpr std::string_view kEscapes = "\"\\ntr", kMeanings = "\"\\\n\t\r";
     if (quoted.size() < 2 || !quoted.starts_with('"') || !quoted.ends_with('"')) return false;
     quoted = quoted.substr(1, quoted.size() - 2);
     for (size_t i = 0; i < quoted.size(); ++i) {
@@ -50,11 +50,12 @@ u32 ListPlaceholders(std::u16string_view text)
 struct SEntry {
     CFastString Source, Translation, Other;
     bool IsFuzzy = false; // a program has guessed the translation, and nobody has checked it yet
+    bool IsDamaged = false;
 };
 
 void Add(CClassicI18n::CDictionary& texts, const SEntry& entry)
 {
-    if (entry.Source.empty() || entry.Translation.empty() || entry.IsFuzzy) return;
+    if (entry.Source.empty() || entry.Translation.empty() || entry.IsFuzzy || entry.IsDamaged) return;
     const CFastStringInt source = FromUtf8OrLatin1(entry.Source), translation = FromUtf8OrLatin1(entry.Translation);
     // Without its "%1", a message would not tell the name of a player, for instance.
     if (ListPlaceholders(source) == ListPlaceholders(translation)) texts[source] = translation;
@@ -91,9 +92,9 @@ CClassicI18n::CDictionary LoadTranslations(const CFastString& language)
             line = keyword.starts_with("msg") ? TrimLeft(line.substr(keyword.size())) : std::string_view();
         }
         if (ReadQuoted(line, *text)) continue;
-        Log("No texts are translated, because line " + std::to_string(number) + " is damaged in " +
+        entry.IsDamaged = true;
+        Log("A text is not translated, because line " + std::to_string(number) + " is damaged in " +
             ToUtf8(file->GetFullFileName()));
-        return {};
     }
     Add(texts, entry);
     return texts;
