@@ -60,7 +60,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     void GetProgress(u32* done, u32* total) const;
 
     // Functions that the sources call:
-    bool CanStartUrlSource() const;
+    bool CanStartUrlSource(const CFastString& url) const;
     bool MayUsePeers() const;
     bool ShouldAcceptOffer(const CNetIPSource& giver, u32 channels) const;
     void BeginTransfer(CNetSource& source, const CNetFileTransferForm& offer);

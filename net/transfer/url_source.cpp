@@ -47,7 +47,7 @@ void CNetURLSource::Step()
     const bool isActive = URLSourceState == EState::Transfer;
     // Ends the source if CNetMasterServer, which fetches files from the web, is gone or was shut down.
     if (!master || (MasterServerDownload && MasterServerDownload->Finished)) return End();
-    if (isActive ? m_Download.MayTransfer && !MasterServerDownload : m_Download.CanStartUrlSource())
+    if (isActive ? m_Download.MayTransfer && !MasterServerDownload : m_Download.CanStartUrlSource(Url))
         Start(*master);
     else if (isActive && m_Download.MayTransfer)
         master->ResumeDownload(*MasterServerDownload);
