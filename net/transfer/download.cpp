@@ -228,7 +228,7 @@ void CNetFileTransferDownload::GetProgress(u32* done, u32* total) const
         if (*total == 0) *total = whole;
     } else if (ActiveSource)
         *done += ActiveSource->GetBufferedSize();
-    *done = std::min(*done, *total);
+    if (*total != 0) *done = std::min(*done, *total); // a web server need not tell the size
 }
 
 bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 channels) const
@@ -257,7 +257,7 @@ bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 
         // are then compared: a channel carries one byte per ms.
         if (total == 0 && web->IsRunning() && received / time >= std::min(left, channels)) return false;
         const float webTime = float(total - done) / float(std::max(done, 1u)) * float(time);
-        if (time > 0 && done > 0 &&
+        if (time > 0 && done > 0 && total != 0 &&
             float(total / std::min(left, channels)) > webTime * g_NetTransferParams.UrlTimeFactor)
             return false;
     }
