@@ -52,6 +52,13 @@ void CNetFileTransfer::SetReceiveBandwidthLimit(u32 limit)
 {
     const SNetFileTransferParams& params = g_NetTransferParams;
     if (params.CapBandwidthByRates) limit = std::min(limit, Limits.MaxDownloadRateLeft);
+    // What the game waits for also comes on the slowest line, which has nothing left for other files.
+    constexpr u32 kLeast = 2000; // bytes a second
+    const auto isNeeded = [](const auto& each) {
+        return each->IsAwaited && each->PriorityLevel < 100 &&
+               each->DownloadState == CNetFileTransferDownload::EState::ProcessingSources;
+    };
+    if (limit < kLeast && std::ranges::any_of(Downloads, isNeeded)) limit = kLeast;
     u32 excess = Receive.SetLimitAndGetExcess(limit, params.ReceiveChannelTolerance, params.ReceiveShortageGrace);
     if (excess == 0) return;
     for (size_t i = Downloads.size(); i-- != 0 && excess != 0;) {

@@ -1210,6 +1210,21 @@ TEST_F(FileTransfer, LostFilesDoNotHoldUpOthers)
     Players.clear();
 }
 
+// The slowest line of the settings has nothing left for files, but the game cannot go on without some of them.
+TEST_F(FileTransfer, SlowestLineGetsWhatTheGameWaitsFor)
+{
+    SPlayer &owner = AddPlayer(), &player = AddPlayer();
+    player.Transfer.SetNetworkRates(6272, 3584);
+    player.Know(owner);
+    owner.Own("item", "item");
+    owner.Own("skin", "skin");
+    const CSystemPackDesc &item = player.Want("item", u"item"), &skin = player.Want("skin", u"skin");
+    Run(600);
+    EXPECT_FALSE(item.GetFid() || skin.GetFid());
+    player.Transfer.MarkDownloadAwaited(item);
+    EXPECT_TRUE(RunUntil([&] { return item.GetFid(); }, 600)) << "a minute";
+}
+
 // Two items have the same texture, each in its own folder. The player stores it only once.
 TEST_F(FileTransfer, PacksWithTheSameContentShareOneFile)
 {
