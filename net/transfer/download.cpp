@@ -231,6 +231,15 @@ void CNetFileTransferDownload::GetProgress(u32* done, u32* total) const
     if (*total != 0) *done = std::min(*done, *total); // a web server need not tell the size
 }
 
+bool CNetFileTransferDownload::IsPromisedByServer() const
+{
+    const auto isPromise = [](const auto& source) {
+        return source->PeerRecord->IsServer && source->SourceState == CNetSource::EState::OnQueue &&
+               source->IdUpload != 0;
+    };
+    return IsActive && std::ranges::any_of(Sources, isPromise);
+}
+
 bool CNetFileTransferDownload::ShouldAcceptOffer(const CNetIPSource& giver, u32 channels) const
 {
     // In ms. If the whole file has to come from one player, the offers of others are refused until the player who has

@@ -58,6 +58,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     // `isPackDescUrl`: whether the address is PackDesc->Url, not one that another player has named
     SWebRestrictions GetUrlRestrictions(bool isPackDescUrl) const;
     void GetProgress(u32* done, u32* total) const;
+    bool IsPromisedByServer() const; // the server has the file, and lets this player wait for a turn
 
     // Functions that the sources call:
     bool CanStartUrlSource(const CFastString& url) const;

@@ -409,7 +409,8 @@ bool CGameMapNeeds::HaveItemsComeOrFailed()
     return !isAwaited;
 }
 
-// Returns a number that changes whenever one of the map's files, or more of an item, has arrived.
+// Returns a number that changes whenever one of the map's files, or more of an item, has arrived. It also changes with
+// time while the server has promised an item, because many guests may have their turn before this one.
 u64 CGameMapNeeds::MeasureItemProgress() const
 {
     u64 sum = 0;
@@ -418,6 +419,7 @@ u64 CGameMapNeeds::MeasureItemProgress() const
             IsMissingItem(file) ? m_Session.FileTransfer->FindDownload(*file) : nullptr;
         u32 done = 0, total;
         if (download) download->GetProgress(&done, &total);
+        if (download && download->IsPromisedByServer()) done += CMwCmdBufferCore::s_Instance->Timer.NowMs;
         sum += file->GetFid() ? 1 : done;
     }
     return sum;
