@@ -204,7 +204,11 @@ void CGameNetDataDownload::EndIfOverdue(s32 maxDurationMs)
 {
     // The duration is compared as a signed number, because it can be below 0: CMwTimer::AdvanceBy may set the engine's
     // clock back a little.
-    if (m_Transfer && s32(m_Transfer->GetTransferTime()) >= maxDurationMs) End(kNoContent);
+    const s32 time = m_Transfer ? s32(m_Transfer->GetTransferTime()) : 0;
+    u32 received, total;
+    GetProgress(&received, &total);
+    // A slow line needs longer for a large file. Only less than a byte per ms counts as standing still.
+    if (m_Transfer && time >= maxDurationMs && s32(received) < time) End(kNoContent);
 }
 
 bool CGameNetDataDownload::SetUrl(const CFastString& url)
