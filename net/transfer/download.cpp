@@ -361,6 +361,7 @@ void CNetFileTransferDownload::QueueWrite(CFastString data)
 {
     const u32 offset = CurrentOffset;
     CurrentOffset += u32(data.size());
+    m_Digest.Add(data);
     m_Writes.push_back({ std::move(data), offset });
 }
 
@@ -421,6 +422,7 @@ void CNetFileTransferDownload::DiscardTempFile()
     m_File.Close();
     if (!TempFileName.empty()) DeleteFileForced(std::exchange(TempFileName, {}), true);
     CurrentOffset = 0;
+    m_Digest.Finish(); // begins anew
     m_LatestGiver = nullptr;
     m_HasSeveralGivers = false;
 }
@@ -453,9 +455,7 @@ bool CNetFileTransferDownload::VerifyTempFile()
 {
     // the checksum of a light map is not computed from the bytes of its file
     if (IsLightMapName(PackDesc->Name)) return true;
-    CSystemFile file(TempFileName, CSystemFile::Reads);
-    SSha256 checksum;
-    if (!file.IsOpen() || !Sha256OfStream(file, &checksum)) return false;
+    const SSha256 checksum = m_Digest.Finish();
     if (Checksum != SSha256()) return checksum == Checksum;
     Checksum = checksum; // without a checksum, any file is taken: the web address may have a newer one than `PackDesc`
     return true;

@@ -3,6 +3,7 @@
 #include "net/transfer/source.h"
 #include "net/transfer/transfer_nod.h"
 #include "net/transfer/url_source.h"
+#include "system/crypto/sha256.h"
 #include "system/packs/pack_desc.h"
 
 #include <deque>
@@ -120,6 +121,7 @@ private:
     u32 LastDataMsgTime = 0, LastDataReception = 0, LastDataWrite = 0;
     u32 SendEfficiency = 0, InstantaneousEfficiency = 0, AverageEfficiency = 0;
     std::deque<SWrite> m_Writes;
+    CSha256 m_Digest; // of the bytes up to CurrentOffset: reading a whole file again would stop the picture
     std::unordered_set<const CNetIPSource*> m_Peers; // the players who have an entry in `Sources`
     u32 m_UrlRestartTime = 0, m_RestTime = 0;
     // The pause in ms until players who did not have the file may be asked again, and when it began. Each pause is
