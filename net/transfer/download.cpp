@@ -370,8 +370,9 @@ void CNetFileTransferDownload::StartOverAfterWriteError()
     ++Manager.WriteOnDiskError;
     // The download begins anew. A running web request is cancelled, because it would only bring the rest of the file.
     if (ActiveUrlSource) ActiveUrlSource->CancelForNow();
+    // The source is stopped first, because it then hands over the bytes that it still holds. These must go, too.
+    if (ActiveSource) ActiveSource->StopTransfer(false);
     DiscardTempFile();
-    if (ActiveSource) ActiveSource->InterruptTransfer = true;
     constexpr u32 kPause = 300'000; // ms; after this time, the disk may have room for the whole file
     IsActive = false;
     EarliestActivationTime = Now() + kPause;
