@@ -548,7 +548,7 @@ void CNetFileTransfer::StoreTerminatedDownloads()
         download->VerifyAndStore();
         GiveFileToOtherDownloads(*download);
     }
-    if (PackManager) PackManager->TrimCache();
+    if (PackManager) PackManager->TrimCache(true); // somebody may be driving
 }
 
 void CNetFileTransfer::ClearAll()

@@ -301,10 +301,11 @@ static bool IsYoungerThan(const CSystemFid& fid, u64 seconds)
 // If the cache has become too large, removes the files that were not used for the longest time. Files that the user's
 // own files need stay as long as those do, and do not count for the limit. A little more is removed than necessary,
 // because looking through all files takes a while.
-void CSystemPackManager::TrimCache()
+void CSystemPackManager::TrimCache(bool canWait)
 {
     constexpr u64 kDay = 24 * 3600, kSpareParts = 16;
-    if (!m_CacheFolder || GetCacheSize() < m_CacheMaxBytes + m_SizeNeededByFiles) return;
+    const u64 grace = canWait ? m_CacheMaxBytes / 4 : 0;
+    if (!m_CacheFolder || GetCacheSize() < m_CacheMaxBytes + m_SizeNeededByFiles + grace) return;
     m_CacheSize.reset();
     const std::unordered_set<const CSystemFid*> needed = CollectNeededByFiles();
     m_SizeNeededByFiles = SumSizes(needed);

@@ -97,8 +97,9 @@ class CSystemPackManager : public CMwNod {
     void LoadCache();
     void SaveCache();
     // If the cache is over its limit, deletes the files that were not used for longest. Files that are in use, or that
-    // the user's own files need, stay.
-    void TrimCache();
+    // the user's own files need, stay. Looking through the cache takes a while. With `canWait`, that is put off until
+    // the cache is a quarter over its limit.
+    void TrimCache(bool canWait = false);
     // Makes descriptions for files that have none: with `forZips` for archives, otherwise for light
     // maps. Without `forZips`, also deletes what interrupted downloads have left.
     void ScanFolder(CSystemFids& folder, bool forZips);

@@ -436,13 +436,15 @@ TEST_F(PackManager, TrimsTheCacheOnceItExceedsItsLimit)
         EXPECT_TRUE(file.WriteContent("12345"));
         Manager->GetPackDescForFid(file).LastUse.Year = yearOfUse & 0xFFFF;
         Manager->AddToCacheSize(file);
-        Manager->TrimCache();
+        Manager->TrimCache(true);
     };
     const auto isThere = [&] { return std::filesystem::exists(Files.Disk.Host / "user/Cache/old.tga"); };
     Manager->TrimCache();
     add(u"old.tga", 2010);
     EXPECT_TRUE(isThere());
     add(u"new.tga", 2012);
+    EXPECT_TRUE(isThere()) << "the limit is exceeded by less than a quarter";
+    Manager->TrimCache();
     EXPECT_FALSE(isThere());
 }
 

@@ -174,7 +174,7 @@ SResult CGameNetDataDownload::Install()
     desc.IsValid = true;
     if (old && old != file && packs && !packs->FindByFid(old.Get())) old->DeleteOnDisk(true);
     desc.MarkUsed();
-    if (packs && packs->GetCacheMaxBytes() != 0) packs->TrimCache();
+    if (packs && packs->GetCacheMaxBytes() != 0) packs->TrimCache(true);
     return { desc.GetFid() ? u"" : u"The cache has no room for the file" };
 }
 
