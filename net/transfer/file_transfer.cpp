@@ -1,5 +1,6 @@
 #include "net/transfer/file_transfer.h"
 
+#include "core/commands/clock.h"
 #include "core/commands/cmd_buffer_core.h"
 #include "core/commands/frame_moments.h"
 #include "core/gm/gm_random.h"
@@ -95,6 +96,15 @@ void CNetFileTransfer::TrimWindows()
     const u32 oldest = GetNow() - std::min(GetNow(), kWindow);
     m_Sent->Expire(oldest);
     m_Received.Expire(oldest);
+}
+
+bool CNetFileTransfer::IsDiskFailing() const
+{
+    // A download for which the game waits only pauses after the disk had no room for it. Smaller files may still fit.
+    const auto isPausing = [](const auto& each) {
+        return each->IsAwaited && !IsTimeReached(GetNow(), each->EarliestActivationTime);
+    };
+    return WriteOnDiskError != 0 || m_PeerDownloadPauseEnd != 0 || std::ranges::any_of(Downloads, isPausing);
 }
 
 CFastString CNetFileTransfer::GetIPAddress() const { return SockAddrToString(Address); }

@@ -42,7 +42,7 @@ class CNetFileTransfer : public CMwNod {
     void OnConnectionClosed(CNetConnection& connection);
     void OnFormReceived(const CNetFileTransferForm& form, CNetConnection& connection);
     // Whether the files that come cannot be written to the disk, because it is full, for example.
-    bool IsDiskFailing() const { return WriteOnDiskError != 0 || m_PeerDownloadPauseEnd != 0; }
+    bool IsDiskFailing() const;
     u32 GetSendingSize() const { return m_Sent->GetTotal(); } // bytes sent in the last second
     u32 GetReceivingSize() const { return m_Received.GetTotal(); }
     void AccountReceived(u32 size, ENetChannel channel) { m_Received.Push(size, channel, GetNow()); }
