@@ -63,6 +63,8 @@ std::string InterfaceOfDefaultRoute()
     return {};
 }
 
+constexpr int kPatience = 60000; // ms
+
 // Makes a stream notice within about a minute that the other computer or the line has died. Otherwise, the stream would
 // need a quarter of an hour, or would never notice while nothing is sent. It asks ten times before it gives up, because
 // a bad line may lose several questions in a row.
@@ -71,7 +73,7 @@ void NoticeSilence(int stream)
     constexpr int kOptions[][3] = { { SOL_SOCKET, SO_KEEPALIVE, 1 },
                                     { IPPROTO_TCP, TCP_KEEPIDLE, 30 },
                                     { IPPROTO_TCP, TCP_KEEPINTVL, 3 },
-                                    { IPPROTO_TCP, TCP_USER_TIMEOUT, 60000 } };
+                                    { IPPROTO_TCP, TCP_USER_TIMEOUT, kPatience } };
     for (const auto& [level, option, value] : kOptions) setsockopt(stream, level, option, &value, sizeof value);
 }
 
@@ -188,7 +190,12 @@ u32 CHostSocket::Send(std::span<const u8> data, u32* sent)
 {
     const ssize_t count = send(m_Handle, data.data(), data.size(), MSG_NOSIGNAL);
     *sent = count > 0 ? u32(count) : 0;
-    return Result(count < 0 ? -1 : 0);
+    const u32 error = Result(count < 0 ? -1 : 0);
+    // A busy program may take nothing for a minute, although its computer answers. The system counts that as silence,
+    // too, so the stream gets more time while it takes nothing more.
+    const int patience = error == kSocketWouldBlock ? 3 * kPatience : kPatience;
+    SetOption(IPPROTO_TCP, TCP_USER_TIMEOUT, &patience, sizeof patience);
+    return error;
 }
 
 u32 CHostSocket::Receive(std::span<u8> room, u32* received)
