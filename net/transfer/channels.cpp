@@ -118,10 +118,11 @@ void CNetFileTransfer::AllocateSendChannels(CNetFileTransferUpload& upload)
 
 void CNetFileTransfer::GrowSendChannels(CNetFileTransferUpload& upload)
 {
-    // With the channels that are due to a small file, it would take 10 s. Once it runs, it may also use those that
-    // nobody else needs, unless its player has taken fewer than were offered: then TimeOut is set, and the line of that
-    // player would only fill up.
-    const bool mayBorrow = upload.UploadState == CNetFileTransferUpload::EState::Transfer && upload.TimeOut == 0;
+    // With the channels that are due to a small file, it would take 10 s. What players need for the current map may
+    // also use those that nobody else needs, once it runs. Skins may not, because they would fill the lines of players
+    // who are racing. Nor may a file whose player has taken fewer channels than were offered: then TimeOut is set.
+    const bool mayBorrow = upload.UploadState == CNetFileTransferUpload::EState::Transfer && upload.UrgencyRank == 0 &&
+                           upload.TimeOut == 0;
     const u32 ceiling = mayBorrow ? std::max(Limits.MaxChannelPerTransfer, 1u) : upload.GetChannelCeiling();
     const u32 held = upload.NbChannelsUsed, most = std::min(ceiling, held + Send.Left);
     if (most <= held || !IsTimeReached(GetNow(), upload.TimeOut)) return;
