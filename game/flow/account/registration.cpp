@@ -36,6 +36,7 @@ CMwRoutineOf<bool> CGameFlow::RegisterAccount()
     const CMwNodRef<CGameMasterServer> server = App.Game.MasterServer.Get();
     const CMwNodRef<CGameCtnMenus> menus = App.Menus;
     if (!server || !menus) co_return false;
+    server->SetLogin({}); // a new account does not begin at the server of the former one
     if (App.Game.Profile) GoToServerOfAccount(*server, App.Game.Profile->EnsureAccountSettings());
     if (!co_await CheckMasterServerWaitingQueue(App.Game.IsDedicatedServer, true)) co_return false;
     const CNewAccountPages pages(menus);
