@@ -439,6 +439,9 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
     co_await WaitUntil([&] { return !app.Game.IsConnectedToMasterServer; });
     ApplyCurrentProfile(app); // a player who has left an account has another login now
     if (!app.Game.Profile->HasOnlineAccount()) ForgetGivenAccount(app);
+    // Begins at the server of the account again, which may only have refused a mistyped password.
+    if (CGameMasterServer* const server = app.Game.MasterServer.Get())
+        for (SNetMasterServerEntry& each : server->Servers) each.IsMarkedAsTried = 0;
     co_return co_await SignIn(app);
 }
 

@@ -10,6 +10,7 @@
 #include "game/players/player_info.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
+#include "game/session/account/going_online.h"
 #include "net/master/account_rules.h"
 #include "plug/font/text_state.h"
 #include "system/crypto/rsa_key.h"
@@ -64,6 +65,8 @@ CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, b
     if (!account || !app.Game.MasterServer) co_return false;
     EnsureAccountRsaKey(*account);
     const bool connectsAtOnce = tried.Login.empty();
+    // A player who has forgotten the password asks this server for a new one.
+    if (connectsAtOnce) GoToServerOfAccount(*app.Game.MasterServer, *account);
     SLogin login = connectsAtOnce ? GetKnownLogin(app, *account, hasAccount) : tried;
     login.Answer = SLogin::Cancel;
     const bool isGiven =

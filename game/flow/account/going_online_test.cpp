@@ -387,14 +387,20 @@ public:
     CMwRoutineOf<SLogin> DialogConnect(SLogin, bool, bool) override
     {
         if (HasNoAccount) co_return {};
-        co_return { .Answer = SLogin::Connect, .Login = "ann", .Password = "secret" };
+        const SLogin::EAnswer answer = std::exchange(Forgets, false) ? SLogin::ForgotPassword : SLogin::Connect;
+        co_return { .Answer = answer, .Login = "ann", .Password = "secret" };
+    }
+    CMwRoutineOf<std::optional<SNewPasswordRequest>> DialogMailAccount(SNewPasswordRequest known, bool) override
+    {
+        co_return SNewPasswordRequest{ known.Login, "ann@home" };
     }
 
     bool RemovesOne = false;   // removes one of the known profiles, before the player makes a new one
     bool HasNoAccount = false; // the player makes a new account, but then cancels the sign-in
     bool TriesNewOne = false;  // the player begins to make an account, but then remembers an old one
     bool StaysOffline = false;
-    int Choices = 0; // how often the player was asked to choose a profile
+    bool Forgets = false; // the player has forgotten the password, and first asks for a new one by mail
+    int Choices = 0;      // how often the player was asked to choose a profile
 };
 
 struct SOnlineProgram : SGameProgram {
@@ -603,6 +609,41 @@ TEST_F(OnlineStart, DisconnectingTheAccountSignsOut)
     }
     EXPECT_FALSE(Client->IsConnected);
     EXPECT_EQ(Server.TakeRequestNames().back(), "Disconnect");
+}
+
+// The settings file names the server of another player. Ann forgets her password, mistypes the new one, and later types
+// the right one.
+TEST_F(OnlineStart, AsksTheServerOfTheAccountForANewPassword)
+{
+    const CScopedValue address(CNetMasterServer::s_DefaultAddress, CFastString("127.0.0.1")),
+        path(CNetMasterServer::s_DefaultPath, CFastString("/online_game"));
+    Game->BasicDialogs->Dialogs = NewMenu(kQuestions);
+    const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(*Game, u"Ann");
+    profile->AccountSettings->SetAccount("ann");
+    profile->AccountSettings->LastUsedMSAddress = "127.0.0.1";
+    profile->AccountSettings->LastUsedMSPath = "/of_ann";
+    ASSERT_TRUE(SavePlayerProfile(*profile));
+    Game->PlayerProfiles.clear();
+    Config->ProfileEnableMulti = false;
+    Game->Forgets = true;
+    Server.Answers["MailAccount"] = "<c/>";
+    Server.Answers["Connect"] = "<e><v>8</v><m>Wrong password</m></e>";
+    GoToMainMenu();
+    Server.Answers["Connect"] = "<c><l>ann</l><s>S1</s></c>";
+    Menus->MenuResult = EMenuResult::PlayOnInternet;
+    for (int i = 0; i < 10000 && !Client->IsConnected; ++i) {
+        PerformWebTransfers(1);
+        Frame();
+        AnswerMessages();
+    }
+    EXPECT_TRUE(Client->IsConnected);
+    int mails = 0;
+    for (const std::string& request : Server.Web.TakeRequests()) {
+        mails += request.find("ann@home") != request.npos;
+        if (request.find("ann@home") != request.npos || request.find("secret") != request.npos)
+            EXPECT_TRUE(request.starts_with("POST /of_ann/")) << request;
+    }
+    EXPECT_EQ(mails, 1);
 }
 
 TEST_F(OnlineStart, ShowsThePlayerAsConnected)
