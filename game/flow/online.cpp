@@ -137,7 +137,7 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
     const CMwNodRef<CGamePlayerProfile> profile = App.Game.Profile.Get();
     const CMwNodRef<CGamePlayerProfileChunk_AccountSettings> account(profile ? &profile->EnsureAccountSettings()
                                                                              : nullptr);
-    const bool isAtFormerServer = account && GoToServerOfAccount(*server, *account);
+    const bool isAtFormerServer = co_await GoToServerOfAccount(isSilent);
     // The server may have moved or be gone. So the next try goes to the one of the settings file, the one after that to
     // the former one again, and so on.
     const auto leaveServer = [&] {

@@ -84,7 +84,9 @@ class CGameMasterServer : public CNetMasterServer {
     // To be called when the player has waited in the master server's queue, or need not wait there. If the answer to
     // RequestWaitingParams named another server, that one is used from now on.
     void AcceptWaitingParams();
-    void ChangeServer(const CFastString& address, const CFastString& path);
+    // Goes on with another server. Returns the request by which that server tells about itself, which the caller sends,
+    // or null if the server is used already.
+    FRequest ChangeServer(const CFastString& address, const CFastString& path);
     // whether the server has not answered at the start, or SetFailed has noted that a sign-in there has failed
     bool HasFailed(const CFastString& address, const CFastString& path) const;
     void SetFailed(const CFastString& address, const CFastString& path, bool hasFailed);
@@ -250,6 +252,7 @@ private:
     bool LiveUpdate_Needed = false;
     // in ms: no LiveUpdate is sent until GetLiveUpdatePeriod has passed since this time; 0: the next one need not wait
     u32 LiveUpdate_Last = 0;
+    FRequest m_ParamsRequest;        // the request by which servers tell about themselves; null until the first search
     u32 m_KeysDue = 0xFFFFFFFF;      // when new keys are asked for, in ms
     u64 m_KeysDueDate = ~0ull;       // the same as a file time: other clocks stand still while the computer sleeps
     u32 m_LastSignInAttempt = 0;     // when the player last signed in, or the game tried to renew the session, in ms

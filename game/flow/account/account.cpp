@@ -61,12 +61,12 @@ static CMwRoutine MailAccount(CGameCtnApp& app, bool isLoginFixed, CFastString l
 
 CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, bool canCancel, SLogin& tried)
 {
+    const bool connectsAtOnce = tried.Login.empty();
+    // The dialog has this server's limits, and a player who has forgotten the password asks it for a new one.
+    if (connectsAtOnce) co_await GoToServerOfAccount(app.Game.IsDedicatedServer);
     FAccount* account = GetAccount(app);
     if (!account || !app.Game.MasterServer) co_return false;
     EnsureAccountRsaKey(*account);
-    const bool connectsAtOnce = tried.Login.empty();
-    // A player who has forgotten the password asks this server for a new one.
-    if (connectsAtOnce) GoToServerOfAccount(*app.Game.MasterServer, *account);
     SLogin login = connectsAtOnce ? GetKnownLogin(app, *account, hasAccount) : tried;
     login.Answer = SLogin::Cancel;
     const bool isGiven =

@@ -638,7 +638,12 @@ TEST_F(OnlineStart, AsksTheServerOfTheAccountForANewPassword)
     }
     EXPECT_TRUE(Client->IsConnected);
     int mails = 0;
-    for (const std::string& request : Server.Web.TakeRequests()) {
+    const std::vector<std::string> requests = Server.Web.TakeRequests();
+    const auto first =
+        std::ranges::find_if(requests, [](const auto& each) { return each.starts_with("POST /of_ann/"); });
+    ASSERT_NE(first, requests.end());
+    EXPECT_NE(first->find("GetConnectionAndGameParams"), first->npos) << "it has its own limits for passwords";
+    for (const std::string& request : requests) {
         mails += request.find("ann@home") != request.npos;
         if (request.find("ann@home") != request.npos || request.find("secret") != request.npos)
             EXPECT_TRUE(request.starts_with("POST /of_ann/")) << request;

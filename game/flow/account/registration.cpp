@@ -37,7 +37,7 @@ CMwRoutineOf<bool> CGameFlow::RegisterAccount()
     const CMwNodRef<CGameCtnMenus> menus = App.Menus;
     if (!server || !menus) co_return false;
     server->SetLogin({}); // a new account does not begin at the server of the former one
-    if (App.Game.Profile) GoToServerOfAccount(*server, App.Game.Profile->EnsureAccountSettings());
+    co_await GoToServerOfAccount(App.Game.IsDedicatedServer);
     if (!co_await CheckMasterServerWaitingQueue(App.Game.IsDedicatedServer, true)) co_return false;
     const CNewAccountPages pages(menus);
     for (;;) {

@@ -26,17 +26,18 @@ CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32
     if (m_UsualSecurePort) ServerSecurePort = *std::exchange(m_UsualSecurePort, std::nullopt);
     KnowsNoMasterServer = Servers.empty();
     for (SNetMasterServerEntry& server : Servers) server.IsMarkedAsTried = 0;
+    m_ParamsRequest = new CGameMasterServerRequest(
+        "GetConnectionAndGameParams", { { "dr", downloadRate }, { "ur", uploadRate } }, [](const auto& answer) {
+            answer.Server.ReadNamedValues(answer);
+            answer.Server.BeforeSignInMessage = answer.TextInt("m");
+            answer.Server.IsEnabled = true;
+        });
     CFastStringInt error;
     for (s32 index; self && (index = FindLastUnmarkedServer()) != -1;) {
         SNetMasterServerEntry& server = Servers[size_t(index)];
         server.IsMarkedAsTried = 1;
         SetServer(server.Address, server.Path);
-        auto asking = AskMasterServer(FRequest(new CGameMasterServerRequest(
-            "GetConnectionAndGameParams", { { "dr", downloadRate }, { "ur", uploadRate } }, [](const auto& answer) {
-                answer.Server.ReadNamedValues(answer);
-                answer.Server.BeforeSignInMessage = answer.TextInt("m");
-                answer.Server.IsEnabled = true;
-            })));
+        auto asking = AskMasterServer(m_ParamsRequest);
         while (asking.Resume()) {
             if (isCancelled && isCancelled()) co_return CFastStringInt();
             co_await NextFrame();
@@ -49,12 +50,13 @@ CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32
     co_return error;
 }
 
-// Goes on with another server. A port that the former one has offered does not count there.
-void CGameMasterServer::ChangeServer(const CFastString& address, const CFastString& path)
+CGameMasterServer::FRequest CGameMasterServer::ChangeServer(const CFastString& address, const CFastString& path)
 {
-    if (address == ServerAddr && path == ServerPath) return;
+    if (address == ServerAddr && path == ServerPath) return nullptr;
+    // A port that the former server has offered does not count there.
     if (m_UsualSecurePort) ServerSecurePort = *std::exchange(m_UsualSecurePort, std::nullopt);
     SetServer(address, path);
+    return m_ParamsRequest;
 }
 
 bool CGameMasterServer::HasFailed(const CFastString& address, const CFastString& path) const

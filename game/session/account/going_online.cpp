@@ -89,18 +89,25 @@ CMwRoutineOf<bool> Pause(FDialogs dialogs, CFastString address)
 
 } // namespace
 
-bool GoToServerOfAccount(CGameMasterServer& server, CGamePlayerProfileChunk_AccountSettings& account)
+CMwRoutineOf<bool> GoToServerOfAccount(bool isSilent)
 {
-    const CFastString &address = account.LastUsedMSAddress, &path = account.LastUsedMSPath;
+    const FMasterServer server = CurrentGame().MasterServer;
+    CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
+    if (!server || !profile) co_return false;
+    const CMwNodRef<CGamePlayerProfileChunk_AccountSettings> account(&profile->EnsureAccountSettings());
+    const CFastString &address = account->LastUsedMSAddress, &path = account->LastUsedMSPath;
     const CFastString& ofSettings = CNetMasterServer::s_DefaultAddress;
-    const bool isKnownThere = !address.empty() && account.IsOwnLogin(server.GetLogin());
-    if (isKnownThere && (ofSettings.empty() || !server.HasFailed(address, path)))
-        server.ChangeServer(address, path);
+    const bool isKnownThere = !address.empty() && account->IsOwnLogin(server->GetLogin());
+    CGameMasterServer::FRequest params;
+    if (isKnownThere && (ofSettings.empty() || !server->HasFailed(address, path)))
+        params = server->ChangeServer(address, path);
     else if (!ofSettings.empty())
-        server.ChangeServer(ofSettings, CNetMasterServer::s_DefaultPath);
-    const bool isFormer = server.ServerAddr == address && server.ServerPath == path;
-    account.IsQueueRequired |= !isFormer && !address.empty(); // only the queue of the former server is known
-    return isFormer;
+        params = server->ChangeServer(ofSettings, CNetMasterServer::s_DefaultPath);
+    const bool isFormer = server->ServerAddr == address && server->ServerPath == path;
+    account->IsQueueRequired |= !isFormer && !address.empty(); // only the queue of the former server is known
+    // Each server has its own limits for passwords, and its own kind of signatures.
+    if (params) co_await AskToConnect(DialogsFor(isSilent), server->ServerAddr, params);
+    co_return isFormer;
 }
 
 CMwRoutineOf<bool> CheckMasterServerWaitingQueue(bool isSilent, bool isRegistration)

@@ -9,7 +9,7 @@
 // Chooses the server for a sign-in, because no other server may get the player's password: the one where the account
 // was used last, or if that has failed, the one of the settings file. A new account begins there. Returns whether it is
 // the one where the account was used last.
-bool GoToServerOfAccount(CGameMasterServer& server, CGamePlayerProfileChunk_AccountSettings& account);
+CMwRoutineOf<bool> GoToServerOfAccount(bool isSilent);
 
 // CheckMasterServerWaitingQueue and WaitInMasterServerQueue wait in the master server's queue, if the player has to,
 // and return false if the player has given up. CheckMasterServerWaitingQueue also returns false if its request to the
