@@ -455,8 +455,9 @@ CMwRoutine KeepServerSignedIn(CGameCtnApp& app)
         co_await WaitUntil([] { return false; }, std::exchange(pause, kPause));
         if (app.Game.IsConnectedToMasterServer || !hasAccount() || co_await SignIn(app)) continue;
         const CGameMasterServer* const server = app.Game.MasterServer.Get();
-        // The master server refuses this login, so the next try is a day later.
-        if (server && IsLoginRefused(server->LastError)) pause = kDay;
+        // If the account's own master server refuses the login, the next try is a day later. Others may not know it.
+        const CFastString& own = app.Game.Profile->EnsureAccountSettings().LastUsedMSAddress;
+        if (server && IsLoginRefused(server->LastError) && (own.empty() || own == server->ServerAddr)) pause = kDay;
     }
 }
 
