@@ -143,6 +143,16 @@ GmBoxAligned GetBox(const SPlugModelLodLevel& level)
     return box;
 }
 
+// Returns whether two levels of detail are so far apart that it must be a mistake. The picture of a house, for example,
+// may stand a little in front of the house.
+bool AreApart(const SPlugModelLodLevel& near, const SPlugModelLodLevel& far)
+{
+    GmBoxAligned box = GetBox(near);
+    const float slack = 0.1f * Length(box.HalfDiag);
+    box.HalfDiag += GmVec3{ slack, slack, slack };
+    return !box.Intersects(GetBox(far));
+}
+
 } // namespace
 
 SResult ProcessModelLods(CPlugModelTree& node, std::span<const float> distances)
@@ -173,7 +183,7 @@ SResult ProcessModelLods(CPlugModelTree& node, std::span<const float> distances)
                 if (!AddMesh(lodMesh->Levels[i], *levelNode))
                     return { FromUtf8OrLatin1(levelNode->Id.GetText()) + u" has more than one mesh. " };
         }
-        if (count > 1 && !GetBox(lodMesh->Levels[0]).Intersects(GetBox(lodMesh->Levels[1])))
+        if (count > 1 && AreApart(lodMesh->Levels[0], lodMesh->Levels[1]))
             WarnOfFlaw("The levels of detail stand side by side, so things jump when players come near: move them to "
                        "one place.");
         node.LodMeshes.push_back({ lodMesh, {} });

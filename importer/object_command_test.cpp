@@ -377,7 +377,8 @@ TEST(ObjectCommand, TheLastLinesSayWhatToDoWithEachItem)
 
 // The room is meant to be seen from inside, and so is the outline around the ore. "Lodge" and "Lode1" tell no level of
 // detail. "Porch_Col" is a column, because there is no "Porch". The names of the barrier and of the tower mean nothing
-// as long as there is no other mesh. The skeleton of the man is at rest, but for a bone that moves no vertex.
+// as long as there is no other mesh. From afar, the inn is a picture just in front of it. The skeleton of the man is at
+// rest, but for a bone that moves no vertex.
 TEST(ObjectCommand, ItemsThatAreRightAreNotListed)
 {
     SArtist artist;
@@ -394,6 +395,10 @@ TEST(ObjectCommand, ItemsThatAreRightAreNotListed)
     outline.Name = "Outline";
     outline.Mesh = MakeFbxCubeMesh(-0.32, 2);
     artist.Write("Kyrel/Odd/Ore.fbx", WriteFbx(MakeFbxScene({ ore, outline }, 7400), {}));
+    SFbxTestNode inn = lodge, picture = lodge;
+    inn.Name = "Inn_LOD0", picture.Name = "Inn_LOD1";
+    picture.Properties = { { "Lcl Translation", { 0, 0, 1.05 } }, { "Lcl Scaling", { 1, 1, 0.01 } } };
+    artist.Write("Kyrel/Odd/Inn.fbx", WriteFbx(MakeFbxScene({ inn, picture }, 7400), {}));
     const SFbxTestNode helper{ .Name = "Helper", .Properties = { { "Lcl Translation", { 5, 0, 0 } } } };
     man.Skin = { { man.Name, { 0 }, { 1 } }, { helper.Name, {}, {} } };
     std::vector<SFbxTestRecord> scene = MakeFbxScene({ helper, man }, 7400);
@@ -405,7 +410,7 @@ TEST(ObjectCommand, ItemsThatAreRightAreNotListed)
     artist.Write("Kyrel/Odd/Man.fbx", WriteFbx(scene, {}));
     artist.Write("Kyrel/Odd/Texture/Rock_D.tga", MakeTga(64, 32));
     EXPECT_EQ(artist.Run({ "Object", "Kyrel/Odd/*.fbx" }), 0);
-    EXPECT_TRUE(artist.Errors.ends_with("\n0 of 6 failed.\n")) << artist.Errors;
+    EXPECT_TRUE(artist.Errors.ends_with("\n0 of 7 failed.\n")) << artist.Errors;
     EXPECT_EQ(artist.Errors.find("may look wrong"), std::string::npos) << artist.Errors;
 }
 
