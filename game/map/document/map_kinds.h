@@ -2,7 +2,8 @@
 
 #include "core/class_info.h"
 
-// Whether a map is finished, and where it belongs. The kinds that begin with "Old" are those of old games.
+// Whether a map is finished, and where it belongs. The kinds that begin with "Old" are those of old games. Files hold
+// the numbers: add new kinds at the end.
 enum class EMapKind : u32 {
     EndMarker,
     OldCampaign,
