@@ -233,9 +233,11 @@ void CNetFileTransferDownload::GetProgress(u32* done, u32* total) const
 
 bool CNetFileTransferDownload::IsPromisedByServer() const
 {
+    // A server with the slowest line promises files, too, but never has anything left for them.
     const auto isPromise = [](const auto& source) {
-        return source->PeerRecord->IsServer && source->SourceState == CNetSource::EState::OnQueue &&
-               source->IdUpload != 0;
+        const CNetIPSource& peer = *source->PeerRecord;
+        return peer.IsServer && peer.UploadRate >= g_NetTransferParams.UploadRateThreshold &&
+               source->SourceState == CNetSource::EState::OnQueue && source->IdUpload != 0;
     };
     return IsActive && std::ranges::any_of(Sources, isPromise);
 }

@@ -1225,6 +1225,22 @@ TEST_F(FileTransfer, SlowestLineGetsWhatTheGameWaitsFor)
     EXPECT_TRUE(RunUntil([&] { return item.GetFid(); }, 600)) << "a minute";
 }
 
+// Players wait as long as the server lets them queue for a file, but not if it has nothing left for files.
+TEST_F(FileTransfer, ServerWithTheSlowestLinePromisesNothing)
+{
+    for (const u32 uploadRate : { 3584, 43000 }) {
+        SPlayer &server = AddPlayer(), &player = AddPlayer();
+        server.Bandwidth = 0; // the server is busy with others
+        CNetIPSource* const peer = Join(player, server, server.Transfer.Address, true);
+        peer->UploadRate = uploadRate;
+        server.Own("item");
+        const CSystemPackDesc& item = player.Want("item");
+        player.Transfer.MarkDownloadAwaited(item);
+        Run(300);
+        EXPECT_EQ(player.Transfer.FindDownload(item)->IsPromisedByServer(), uploadRate == 43000);
+    }
+}
+
 // Two items have the same texture, each in its own folder. The player stores it only once.
 TEST_F(FileTransfer, PacksWithTheSameContentShareOneFile)
 {
