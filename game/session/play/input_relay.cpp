@@ -228,7 +228,9 @@ u64 CGameInputRelay::SendTo(const CGameNetPlayerInfo& receiver, u32 now, u64 bud
         form->Time = now;
         for (; entry != entries.end() && form->Records.size() <= limit; ++entry) {
             WriteRecord(*form, entry->Player);
-            player.RelayedFrom[entry->Player].Time = now;
+            SPlayer::SRelayed& relayed = player.RelayedFrom[entry->Player];
+            relayed.Time = now;
+            relayed.RecordTime = m_Players[entry->Player]->Records.back().Time;
         }
         if (form->Records.empty()) break;
         sent += form->Records.size() + kHeaderSize;
@@ -255,7 +257,7 @@ std::vector<CGameInputRelay::SEntry> CGameInputRelay::BuildSendList(const CGameN
         const SPlayer* const sender = m_Players[other->GetPlayerId()].get();
         if (other.Get() == &receiver || other->IsInactive || !sender || sender->Records.empty()) continue;
         SPlayer::SRelayed& relayed = player.RelayedFrom[other->GetPlayerId()];
-        if (sender->Records.back().Time <= relayed.Time || now < relayed.Time) continue;
+        if (sender->Records.back().Time <= relayed.RecordTime || now < relayed.Time) continue;
         u32 distanceBand = 0;
         if (const CGameInputSource* const source = view ? SourceOf(*other) : nullptr)
             distanceBand = rates.GetBand(SquaredLength(source->GetPosition() - position));

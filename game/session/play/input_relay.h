@@ -61,9 +61,9 @@ private:
         // records to anybody, and how many bytes that time
         u32 LastSend = 0, LastBytes = 0;
         struct SRelayed {
-            // In ms. Time: when the last record was sent. Lateness: how much too late that was, without whole periods;
-            // the next record is due earlier by as much.
-            u32 Time = 0, Lateness = 0;
+            // In ms. Time: when the last record was sent. RecordTime: the time of that record. Lateness: how much too
+            // late it was sent, without whole periods; the next record is due earlier by as much.
+            u32 Time = 0, RecordTime = 0, Lateness = 0;
         };
         // by the ids of other players: when their records were last sent to this player
         std::array<SRelayed, 256> RelayedFrom;

@@ -135,8 +135,8 @@ TEST(InputRelay, NearPlayersComeFirst)
     }
     CGameNetPlayerInfo& receiver = *FindPlayerInfoById(*host, 5);
     receiver.State = kNetPlaying;
-    const auto send = [&] {
-        for (const u8 id : { 1, 2, 3, 4 }) host.Receive(host.GetTime(), { id, 0xFF, 0x7F, id, 1 }, id);
+    const auto send = [&](u32 delay) {
+        for (const u8 id : { 1, 2, 3, 4 }) host.Receive(host.GetTime() - delay, { id, 0xFF, 0x7F, id, 1 }, id);
     };
     const auto build = [&] {
         CFastString list;
@@ -146,11 +146,11 @@ TEST(InputRelay, NearPlayersComeFirst)
     };
     RunFrames({ &host }, 110);
     runTo(490);
-    send();
+    send(100);
     host.Frame(); // in this frame, the host passes the records on
     EXPECT_EQ(build(), "");
+    send(50); // the players had sent these before that frame
     runTo(250);
-    send();
     EXPECT_EQ(build(), "4:300 3:175 2:112 ");
     host->Server->Players.clear();
 }
