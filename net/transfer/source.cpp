@@ -105,7 +105,14 @@ void CNetSource::StepWaiting()
 bool CNetSource::CanSendAck() const
 {
     if (ForceSending) return true;
-    if (!PeerRecord->Manager.CanSendSourceMessage()) return false;
+    const CNetFileTransfer& manager = PeerRecord->Manager;
+    if (!manager.CanSendSourceMessage()) return false;
+    // All players ask each other for files. Without a pause that grows with their number, these questions would fill
+    // the slowest lines, and players with a modem would lose their connection to the server.
+    constexpr u64 kRoom = 500'000; // what a line can carry for each question, in thousandths of a byte
+    const u32 rate = std::min(manager.UploadRate, PeerRecord->DownloadRate); // 0 if it is not known
+    const u64 pause = rate == 0 || PeerRecord->IsServer ? 0 : kRoom * manager.IPSources.size() / rate; // ms
+    if (Now() - PeerRecord->LastSourceMessageSentTime < pause) return false;
     if (Download.IsAwaited) return true;
     const bool isSettled =
         FirstToConnect || Now() >= PeerRecord->LastConnectionTime + g_NetTransferParams.SourceSettleTime;

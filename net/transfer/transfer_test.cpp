@@ -930,6 +930,19 @@ TEST_F(FileTransfer, UnreachablePlayersDoNotBlockADownload)
     EXPECT_TRUE(RunUntil([&] { return desc.GetFid(); }, 300)) << "half a minute";
 }
 
+// Players ask each other for all files. A slow line must not get full of these questions.
+TEST_F(FileTransfer, SlowLinesAreNotFloodedWithQuestions)
+{
+    SPlayer &slow = AddPlayer(), &player = AddPlayer();
+    player.Know(slow)->DownloadRate = 100; // what each of 30 players may use of a modem's line
+    for (char i = 0; i < 50; ++i) player.Want(Content + i, (u"Skins\\" + Widen(std::string(1, 'A' + i))).c_str());
+    u32 count = 0;
+    slow.Server.Filter = [&](const CNetFileTransferForm& form) { return count += form.Kind == EKind::Request, true; };
+    Run(600);
+    EXPECT_GE(count, 5u);
+    EXPECT_LE(count, 15u) << "a minute";
+}
+
 TEST_F(FileTransfer, PlayerWhoLackedTheFileIsAskedAgain)
 {
     SPlayer &owner = AddPlayer(), &player = AddPlayer();
