@@ -255,7 +255,13 @@ void CGameDrovalinkBrowser::Step()
     if (m_Routine && !m_Routine.Resume()) m_Routine = {};
     if (!IsOpen()) return;
     StartMusicIfLoaded();
-    if (const CMwNodRef<CGameDrovalinkPage> page = CurrentPage) page->Update(true);
+    const CMwNodRef<CGameDrovalinkPage> page = CurrentPage;
+    // A page may do without the background. But over a dialog, the browser must be seen even before its page arrives.
+    // Otherwise, the player would type a password into the page.
+    const SGameDrovalinkHost* const host = SGameDrovalinkHost::s_Current;
+    const bool isOverDialog = host && host->GetMenus().DialogFrame != SGameDrovalinkHost::SMenus().DialogFrame;
+    if (page || isOverDialog) SetControlVisible(m_Background.Get(), isOverDialog || page->UsesBrowserBackground());
+    if (page) page->Update(true);
 }
 
 // Shows the overlay's sign that the program is busy, for as long as this object exists.
@@ -318,7 +324,6 @@ void CGameDrovalinkBrowser::ShowDocument(CGameDrovaNetResource& resource)
         m_MusicUrl = CurrentPage->GetMusicUrl();
         m_MusicToStart = CurrentPage->GetMedia(m_MusicUrl, SGameDrovalinkHost::EMedia::Audio);
     }
-    SetControlVisible(m_Background.Get(), CurrentPage->UsesBrowserBackground());
     const CFastString& otherHost = resource.Content.OtherHostUrl;
     AddToHistory({ resource.Key, GetShownUrl(otherHost.empty() ? resource.Key : FromUtf8(otherHost)) });
     SetControlReadOnly(m_BackButton.Get(), m_HistoryIndex <= 0);

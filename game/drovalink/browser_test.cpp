@@ -81,6 +81,11 @@ struct Browser : PageScene, SGameOverlayHost {
     CMwNodLink<CGameDrovalinkBrowser> Link;
 };
 
+struct CMenusHost : CTestPageHost {
+    SMenus GetMenus() const override { return Menus; }
+    SMenus Menus;
+};
+
 } // namespace
 
 TEST_F(Browser, OpensFromTheBar)
@@ -107,6 +112,21 @@ TEST_F(Browser, OpensATypedAddressOnlyOnReturn)
         Frames();
         EXPECT_EQ(Shown(), shown);
     }
+}
+
+// The player would type a password into a page that cannot be seen, and not into the dialog below it.
+TEST_F(Browser, NoPageLiesUnseenOverADialog)
+{
+    CMenusHost host;
+    host.Documents[Url("a")] = "<drovalink version='1' background='0'><label/></drovalink>";
+    Go("a");
+    for (const bool isOverDialog : { false, true, false }) {
+        host.Menus.DialogFrame = isOverDialog ? "FrameDialogConnect" : "Unassigned";
+        Frames();
+        EXPECT_EQ(FindControlByName(Root.Get(), "QuadBg")->GetIsVisible(), isOverDialog);
+    }
+    Link->SetOpen(false);
+    SGameDrovalinkHost::s_Web = SGameDrovalinkHost::s_Current = &Host;
 }
 
 TEST_F(Browser, KeepsAHistory)
@@ -338,10 +358,7 @@ TEST_F(PageScene, PlayerListUsesTheCardNamedByItsStyle)
 
 TEST(PlatformPages, ActiveContextNamesTheShownMenu)
 {
-    struct CMenusHost : CTestPageHost {
-        SMenus GetMenus() const override { return Menus; }
-        SMenus Menus;
-    } host;
+    CMenusHost host;
     const CMwNodRef<CGameScriptHandlerDrovaSphere> handler = new CGameScriptHandlerDrovaSphere(host);
     const CMwNodRef<CGameMenu> main = new CGameMenu, dialogs = new CGameMenu, other = new CGameMenu;
     const auto context = [&] {
