@@ -263,11 +263,11 @@ bool CGameDrovalinkPage::TakeUserAction()
 // line.
 bool CGameDrovalinkPage::TakeRightToFocusEntry()
 {
-    const bool isLatest = m_KeyUsersAtUserAction == CountKeyUsers();
     if (m_Params.HttpContext == kPageInBrowser || m_Params.HttpContext == kPageOfPlayer)
-        return isLatest || (MainFrame && !MainFrame->GetFrame().GetRoot().HasCapturedFocus());
-    // a trusted page needs no click, either, but it waits until nobody types
-    return (isLatest || CControlEntry::s_EditedCount == 0) && TakeUserAction();
+        return m_KeyUsersAtUserAction == CountKeyUsers() ||
+               (MainFrame && !MainFrame->GetFrame().GetRoot().HasCapturedFocus());
+    // After a click on a page beside a dialog, the player may go on typing a password into the dialog.
+    return TakeUserAction() && MainFrame && !IsPlayerTyping();
 }
 
 // A link to another page in the place of this one needs no action of the player. All other links need TakeUserAction.

@@ -213,17 +213,17 @@ TEST_F(PageScripts, ReceiveNoKeysTypedOutsideThePage)
     layer->RemoveFromScene();
 }
 
-// While the player types elsewhere, a script may take the keys only after a click on its page. A page beside the menus
-// cannot keep a click until a dialog comes up. A page in the browser may always take the keys from what it covers.
+// A page beside the menus may take the keys after a click, but not while the player types into a dialog, and it cannot
+// keep a click until a dialog comes up. A page in the browser may always take the keys from what it covers.
 TEST_F(PageScripts, TakeKeysFromOthersOnlyAfterAClick)
 {
     const auto layerBelow = NewScene<CScene2d>();
     const auto below = CreateControl<CControlEntry>();
     layerBelow->AddObject(*below);
-    ASSERT_TRUE(FocusControl(*below));
     const auto field = Add<CControlEntry>("Field");
     for (const u32 context : { kPageInBrowser, kPageOfNews }) {
         SCOPED_TRACE(context);
+        ASSERT_TRUE(FocusControl(*below));
         Run("(Page.GetFirstChild(\"e\") as CYvEntry).StartEdition();",
             "<label id='a' scriptevents='1'/><entry id='e'/>", { .HttpContext = context });
         for (int i = 0; i < 2; ++i) Update(); // no control has the focus before it is shown
@@ -232,6 +232,12 @@ TEST_F(PageScripts, TakeKeysFromOthersOnlyAfterAClick)
         context == kPageOfNews ? void(++SGameMenuInputWatcher::s_ScreensShownSoFar) : void(FocusControl(*field));
         Update();
         EXPECT_FALSE(Find("e").Control->HasFocus());
+        Click("a");
+        Update();
+        EXPECT_EQ(Find("e").Control->HasFocus(), context == kPageInBrowser);
+        Unfocus(below.Get());
+        Update();
+        EXPECT_EQ(Find("e").Control->HasFocus(), context == kPageInBrowser) << "the click does not count any more";
         Click("a");
         Update();
         EXPECT_TRUE(Find("e").Control->HasFocus());
