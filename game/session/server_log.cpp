@@ -25,10 +25,11 @@ void OpenServerLog(CGameNetwork& session)
     if (exists && session.ServerLog && *session.ServerLog->GetFileName() == path) return;
     CreateDirectoryRecursive(path);
     if (!exists) MakePrivate(path); // players may type passwords into the chat
-    session.ServerLog = std::make_unique<CSystemFile>(path, CSystemFile::Appends);
-    if (session.ServerLog->IsOpen()) return;
-    Log("Cannot write file " + HostPath(path) + " : " + ToUtf8(session.ServerLog->Close().Why));
-    session.ServerLog = nullptr;
+    auto log = std::make_unique<CSystemFile>(path, CSystemFile::Appends);
+    if (log->IsOpen())
+        session.ServerLog = std::move(log);
+    else // A former log stays, so that the next line tries again: the disk may only fail for a moment.
+        Log("Cannot write file " + HostPath(path) + " : " + ToUtf8(log->Close().Why));
 }
 
 void LogServerLine(CGameNetwork& session, std::string_view prefix, std::string_view text,

@@ -354,6 +354,11 @@ TEST_F(ServerTools, ADeletedLogBeginsAnew)
         EXPECT_TRUE(Has(ReadLog(), line));
         std::filesystem::remove_all(Files.Disk.Host / "user/Logs");
     }
+    Files.Disk.Write("user/Logs", "no folder"); // as if the disk failed for a moment
+    Host->Do([&] { LogServerLine(**Host, {}, "third"); });
+    std::filesystem::remove(Files.Disk.Host / "user/Logs");
+    Host->Do([&] { LogServerLine(**Host, {}, "fourth"); });
+    EXPECT_TRUE(Has(ReadLog(), "fourth"));
 }
 
 TEST_F(ServerTools, ReplaysStayBelowTheirFolder)
