@@ -95,7 +95,13 @@ void CNetSource::StepWaiting()
     CNetFileTransfer& manager = PeerRecord->Manager;
     if (manager.WaitForDownload) return;
     if (Connection) {
-        if (CanSendAck()) SendRequest(false);
+        // All players ask each other for files. On lines that are too slow to send any, there is a pause that grows
+        // with the number of players. Without it, players with a modem would lose their connection to the server.
+        constexpr u64 kRoom = 2'000'000; // what a line can carry for each question, in thousandths of a byte
+        const u32 rate = std::min(manager.UploadRate, PeerRecord->DownloadRate); // 0 if it is not known
+        const bool isSlow = rate != 0 && rate < g_NetTransferParams.UploadRateThreshold && !PeerRecord->IsServer;
+        const u64 pause = isSlow ? kRoom * manager.IPSources.size() / rate : 0; // ms
+        if (CanSendAck() && Now() - PeerRecord->LastSourceMessageSentTime >= pause) SendRequest(false);
     } else if (PeerRecord->IsReachableDirectly())
         Connect(false, g_NetTransferParams.SourceConnectTimeout);
     else if (PeerRecord->IsReachableThroughSession() && manager.IsRelayDelayOver(false))
@@ -105,14 +111,7 @@ void CNetSource::StepWaiting()
 bool CNetSource::CanSendAck() const
 {
     if (ForceSending) return true;
-    const CNetFileTransfer& manager = PeerRecord->Manager;
-    if (!manager.CanSendSourceMessage()) return false;
-    // All players ask each other for files. Without a pause that grows with their number, these questions would fill
-    // the slowest lines, and players with a modem would lose their connection to the server.
-    constexpr u64 kRoom = 500'000; // what a line can carry for each question, in thousandths of a byte
-    const u32 rate = std::min(manager.UploadRate, PeerRecord->DownloadRate); // 0 if it is not known
-    const u64 pause = rate == 0 || PeerRecord->IsServer ? 0 : kRoom * manager.IPSources.size() / rate; // ms
-    if (Now() - PeerRecord->LastSourceMessageSentTime < pause) return false;
+    if (!PeerRecord->Manager.CanSendSourceMessage()) return false;
     if (Download.IsAwaited) return true;
     const bool isSettled =
         FirstToConnect || Now() >= PeerRecord->LastConnectionTime + g_NetTransferParams.SourceSettleTime;

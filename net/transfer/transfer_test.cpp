@@ -934,7 +934,7 @@ TEST_F(FileTransfer, UnreachablePlayersDoNotBlockADownload)
 TEST_F(FileTransfer, SlowLinesAreNotFloodedWithQuestions)
 {
     SPlayer &slow = AddPlayer(), &player = AddPlayer();
-    player.Know(slow)->DownloadRate = 100; // what each of 30 players may use of a modem's line
+    player.Know(slow)->DownloadRate = 400; // what each of 30 players may use of a modem's line
     for (char i = 0; i < 50; ++i) player.Want(Content + i, (u"Skins\\" + Widen(std::string(1, 'A' + i))).c_str());
     u32 count = 0;
     slow.Server.Filter = [&](const CNetFileTransferForm& form) { return count += form.Kind == EKind::Request, true; };
