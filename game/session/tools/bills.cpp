@@ -144,7 +144,7 @@ void CGameBills::Issue(SGameNetBill& bill)
 void CGameBills::CheckPayment(SGameNetBill& bill)
 {
     bill.LastCheck = MwGetTime(EMwClock::Computer);
-    SetState(bill, SGameNetBill::ValidatingPayment);
+    if (bill.State != SGameNetBill::ValidatingPayment) SetState(bill, SGameNetBill::ValidatingPayment);
     if (!SendRequest(bill, MakeCheck(bill))) SetState(bill, SGameNetBill::Error);
 }
 

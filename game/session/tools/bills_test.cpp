@@ -126,6 +126,7 @@ TEST_F(GameBills, ArePaidEvenIfTheAnswerIsLost)
     EXPECT_EQ(State, SGameNetBill::ValidatingPayment);
     Server.Mischief["IsQuenzarsTransactionPaid"] = CStandInMasterServer::None;
     RunUntil(SGameNetBill::Payed);
+    EXPECT_EQ(Heard, "1 1 CreatingTransaction 0\n1 3 ValidatingPayement 42\n1 4 Payed 42\n");
 }
 
 // Even if a server sends one bill after the other, its player is not asked all the time.
