@@ -6,7 +6,6 @@
 #include <clocale>
 #include <cstdlib>
 #include <cstring>
-#include <string_view>
 #include <unordered_map>
 #include <utility>
 
@@ -387,10 +386,8 @@ int CCurlTransfer::OnRequest(void* transfer, char* address, char*, int, int)
 {
     constexpr u32 kDisconnected = 12031;
     CCurlTransfer& self = *static_cast<CCurlTransfer*>(transfer);
-    const char* method = "";
-    self.m_Curl.EasyGet(self.m_Handle, CURLINFO_EFFECTIVE_METHOD, &method);
     const bool isRepeated = std::exchange(self.m_IsUnanswered, true);
-    if (isRepeated && std::string_view(method) == "POST") {
+    if (isRepeated && self.IsPosting()) {
         self.m_Refusal = kDisconnected;
         return CURL_PREREQFUNC_ABORT;
     }
