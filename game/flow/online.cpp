@@ -6,6 +6,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/application/online_scores.h"
+#include "game/flow/main_loop.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
 #include "game/online/online_message.h"
@@ -198,7 +199,7 @@ CMwRoutine DisconnectFromInternet(CGameCtnApp& app)
     constexpr u32 kForGood = 3;
     const CMwNodLink<CGameMasterServer> server = app.Game.MasterServer;
     if (!server || !server->IsConnected) co_return;
-    co_await DisconnectFromTitle(app, server->Title, kForGood);
+    co_await RunGuarded(DisconnectFromTitle(app, server->Title, kForGood), "Signing out goes on");
     if (!server) co_return;
     server->Title.clear();
     co_await server->Disconnect();
