@@ -251,6 +251,9 @@ static void TakeSession(CGamePlayerProfile& player, CGamePlayerProfile& passing)
     own.SetPassword(brought.GetPassword());
     own.RememberOnlinePassword |= brought.RememberOnlinePassword;
     own.SetLastSessionId(brought.GetLastSessionId());
+    own.LastUsedMSAddress = brought.LastUsedMSAddress; // password and session are for this server alone
+    own.LastUsedMSPath = brought.LastUsedMSPath;
+    own.IsQueueRequired = brought.IsQueueRequired;
     own.OnlineQuenzars = brought.OnlineQuenzars;
     own.SetAccount(brought.OnlineLogin);
     SetSignedInProfile(&player);

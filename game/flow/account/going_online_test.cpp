@@ -521,6 +521,7 @@ TEST_F(OnlineStart, SelectsTheProfileOfTheSignedInAccount)
     EXPECT_EQ(account.InboxMessages.size(), 1u);
     EXPECT_EQ(account.ChatDomain, "chat");
     EXPECT_TRUE(account.MatchesPassword("secret"));
+    EXPECT_EQ(account.LastUsedMSAddress, "127.0.0.1") << "the old server must not get this password";
 }
 
 TEST_F(OnlineStart, NewPlayerDoesNotReplaceTheLastProfile)
