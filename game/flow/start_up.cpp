@@ -232,7 +232,7 @@ static CMwRoutineOf<bool> LogIn(CGameCtnApp& app, CGameCtnApp::SLogin& tried)
                  co_await AskYesNo(app.BasicDialogs,
                                    { Translated(u"Are you sure you want to change your current account?") }))
             co_return true;
-        server.SetLogin({});
+        server.SetLogin(profile->EnsureAccountSettings().OnlineLogin); // the own account, if there is one
         tried = {};
         ForgetGivenAccount(app);
         if (app.Game.IsDedicatedServer) co_return false;

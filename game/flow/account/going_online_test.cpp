@@ -652,6 +652,33 @@ TEST_F(OnlineStart, AsksTheServerOfTheAccountForANewPassword)
     EXPECT_EQ(mails, 1);
 }
 
+// The command line names Ann's account. Bob keeps his own one, and has forgotten its password.
+TEST_F(OnlineStart, WhoKeepsAnAccountStaysAtItsServer)
+{
+    const CScopedValue address(CNetMasterServer::s_DefaultAddress, CFastString("127.0.0.1")),
+        path(CNetMasterServer::s_DefaultPath, CFastString("/online_game"));
+    Game->BasicDialogs->Dialogs = NewMenu(kQuestions);
+    const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(*Game, u"Bob");
+    profile->AccountSettings->SetAccount("bob");
+    profile->AccountSettings->LastUsedMSAddress = "127.0.0.1";
+    profile->AccountSettings->LastUsedMSPath = "/of_bob";
+    ASSERT_TRUE(SavePlayerProfile(*profile));
+    Game->PlayerProfiles.clear();
+    Config->ProfileEnableMulti = false;
+    Server.Answers["MailAccount"] = "<c/>";
+    Game->Start();
+    std::string mail;
+    for (int i = 0; i < 10000 && mail.empty(); ++i) {
+        PerformWebTransfers(1);
+        Frame();
+        CControlBase* const no = FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonNo");
+        if (no && Game->BasicDialogs->IsDialogShown()) Game->Forgets = true, no->OnAction();
+        for (const std::string& request : Server.Web.TakeRequests())
+            if (request.find("ann@home") != request.npos) mail = request;
+    }
+    EXPECT_TRUE(mail.starts_with("POST /of_bob/")) << mail;
+}
+
 TEST_F(OnlineStart, ShowsThePlayerAsConnected)
 {
     Server.Answers["GetOnlineProfile"] = "<c><nn>Annabelle</nn><z>World|Europe|France</z></c>";
