@@ -8,6 +8,7 @@
 #include "tests/menus.h"
 #include "tests/messages.h"
 #include "tests/net_machines.h"
+#include "tests/web_server.h"
 
 #include <gtest/gtest.h>
 
