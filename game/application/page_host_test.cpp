@@ -90,7 +90,7 @@ TEST_F(ProgramWithPages, FollowsTheLinksOnPages)
         Game->SystemOverlay->SetTavokLiveSubPage(url);
         Frames(5);
         EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPage(), news) << "it stays until there is another one";
-        EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPageUrl(), u"http://h.x/more");
+        EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPageAddress().Url, u"http://h.x/more");
     }
 }
 
@@ -235,13 +235,13 @@ TEST_F(ProgramWithPages, RestoresMusicVolumeAndNewsAfterATitlePage)
                                          *frame);
         home.Load(u"http://h.x/home");
         for (int i = 0; i < 10; ++i) home.Update(), Frame();
-        EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPageUrl(), u"http://h.x/mine");
+        EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPageAddress().Url, u"http://h.x/mine");
         EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPageAddress().OpenerWebHost, "h.x") << "it may not lead anywhere";
         SaveAudioVolumesToConfig(*Game);
         EXPECT_EQ(Config->AudioMusicVolume, 0.5f) << "it is the player's";
     }
     Frames(5);
-    EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPageUrl(), u"http://h.x/news");
+    EXPECT_EQ(Game->SystemOverlay->GetTavokLiveSubPageAddress().Url, u"http://h.x/news");
     EXPECT_EQ(Game->AudioPort->MusicVolume, 0.5f);
 }
 

@@ -103,7 +103,6 @@ class CGameSystemOverlay : public CMwNod {
 
     void SetTavokLiveSubPage(const SPageAddress& address);
     const SPageAddress& GetTavokLiveSubPageAddress() const { return TavokLiveSubPageAddress; }
-    const CFastStringInt& GetTavokLiveSubPageUrl() const { return TavokLiveSubPageAddress.Url; }
     CGameDrovalinkPage* GetTavokLiveSubPage() const { return m_News ? m_News->GetPage() : nullptr; }
     // Moves the news into the bulletin board, or back. Does nothing if the board has a page of its own.
     void ShowBulletinBoard(bool isShownWithNews);
