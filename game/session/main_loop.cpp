@@ -180,7 +180,7 @@ CMwRoutine FetchBlackList(CGameNetwork& session)
             link && ended.ErrorCode == 0 && link->Lists->Black.AddFromXml(ended.Data) != CGameLoginFile::Damaged;
         Log(isRead ? "...OK" : "...Failed");
     };
-    CGameMasterServer* const server = session.MasterServer.Get();
+    const CMwNodRef<CGameMasterServer> server = session.MasterServer.Get();
     if (!server || !server->StartGet(&running, session.Settings.BlackListUrl, {}, take)) co_return Log("...Failed");
     for (const u32 start = Now(); !running->Finished && Now() - start < kLongest; co_await NextFrame())
         if (wait.IsWaitCancelled()) co_return server->CancelDownload(*running);
