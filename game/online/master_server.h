@@ -233,6 +233,7 @@ private:
     void ReadCertificateAndPublicKeys(const CGameMasterAnswer& answer);
     void ReadPublicKeys(const CGameMasterAnswer& answer);
     bool IsHostOrOnlineGuest() const; // this machine hosts a game, or plays on a server of the internet
+    void UseUsualPort();              // forgets the port that AcceptWaitingParams has set
     void StaySignedIn();
     void SignInAgain();
     void ReadOnlineProfile(const CGameMasterAnswer& answer);

@@ -153,6 +153,20 @@ TEST_F(GoesOnline, PasswordsOnlyGoToTheServerOfTheAccountOrTheSettings)
     }
 }
 
+// After the queue, the master server sends the player on to another of its ports, where nobody answers.
+TEST_F(GoesOnline, NextAttemptBeginsAtTheUsualPort)
+{
+    const CScopedValue address(CNetMasterServer::s_DefaultAddress, CFastString("127.0.0.1")),
+        path(CNetMasterServer::s_DefaultPath, CFastString("/online_game"));
+    Settings.IsQueueRequired = true;
+    Server.Answers["GetWaitingParams"] = "<c><a>127.0.0.1</a><s>1</s></c>";
+    LogIn();
+    EXPECT_FALSE(Client->IsConnected);
+    Server.Answers.erase("GetWaitingParams");
+    LogIn();
+    EXPECT_TRUE(Client->IsConnected);
+}
+
 TEST_F(GoesOnline, OnlySomeErrorsInvalidateTheLogin)
 {
     for (const auto& [error, isValid] : { std::pair("13", false), { "14", true } }) {

@@ -23,7 +23,7 @@ CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32
 {
     const CMwNodLink<CGameMasterServer> self(this);
     IsEnabled = IsAdmitted = false;
-    if (m_UsualSecurePort) ServerSecurePort = *std::exchange(m_UsualSecurePort, std::nullopt);
+    UseUsualPort();
     KnowsNoMasterServer = Servers.empty();
     for (SNetMasterServerEntry& server : Servers) server.IsMarkedAsTried = 0;
     m_ParamsRequest = new CGameMasterServerRequest(
@@ -50,11 +50,15 @@ CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32
     co_return error;
 }
 
+void CGameMasterServer::UseUsualPort()
+{
+    if (m_UsualSecurePort) ServerSecurePort = *std::exchange(m_UsualSecurePort, std::nullopt);
+}
+
 CGameMasterServer::FRequest CGameMasterServer::ChangeServer(const CFastString& address, const CFastString& path)
 {
     if (address == ServerAddr && path == ServerPath) return nullptr;
-    // A port that the former server has offered does not count there.
-    if (m_UsualSecurePort) ServerSecurePort = *std::exchange(m_UsualSecurePort, std::nullopt);
+    UseUsualPort(); // a port that the former server has offered does not count there
     SetServer(address, path);
     return m_ParamsRequest;
 }
@@ -67,6 +71,7 @@ bool CGameMasterServer::HasFailed(const CFastString& address, const CFastString&
 
 void CGameMasterServer::SetFailed(const CFastString& address, const CFastString& path, bool hasFailed)
 {
+    UseUsualPort(); // the one that the server has offered may be dead
     if (address.empty()) return;
     if (FindServer(address, path) == -1) Servers.insert(Servers.begin(), { address, path });
     Servers[size_t(FindServer(address, path))].IsMarkedAsTried = hasFailed;
