@@ -439,7 +439,14 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
     if (app.Game.IsDedicatedServer || !app.Game.Profile) co_return false;
     if (!co_await Ask(app, kQuestion, u"Connect", u"Stay offline")) co_return false;
     app.SignOut(); // from the former account, if there was one
-    co_await WaitUntil([&] { return !app.Game.IsConnectedToMasterServer; });
+    {
+        const CShownDialog waiting(
+            *app.BasicDialogs,
+            app.BasicDialogs->DoWaitMessage({ .Message = Translated(u"Please wait..."), .Abort = u"Cancel" }));
+        co_await WaitUntil([&] { return !app.Game.IsConnectedToMasterServer || waiting.IsWaitCancelled(); });
+    }
+    if (app.Game.IsConnectedToMasterServer) co_return false; // the player does not want to wait; signing out goes on
+
     ApplyCurrentProfile(app); // a player who has left an account has another login now
     if (!app.Game.Profile->HasOnlineAccount()) ForgetGivenAccount(app);
     // Begins at the server of the account again, which may only have refused a mistyped password.

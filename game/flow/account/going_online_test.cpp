@@ -693,6 +693,34 @@ TEST_F(OnlineStart, WhoKeepsAnAccountStaysAtItsServer)
     EXPECT_TRUE(mail.starts_with("POST /of_bob/")) << mail;
 }
 
+// The line is dead, so that the sign-out takes minutes.
+TEST_F(OnlineStart, PlayerNeedNotWaitForASlowSignOut)
+{
+    Game->BasicDialogs->Dialogs =
+        NewMenu((std::string(kQuestions) + "\nFrameWaitMessage: Label LabelMessage, Button ButtonAbort").c_str());
+    GoToMainMenu();
+    ASSERT_TRUE(Client->IsConnected);
+    Server.Mischief["Disconnect"] = CStandInMasterServer::Silence;
+    Menus->RunAction("MenuProfile_OnDisconnectAccountConfirmed");
+    AnswerMessages();
+    Menus->MenuResult = EMenuResult::PlayOnInternet;
+    bool isCancelled = false;
+    const auto isBack = [&] {
+        return isCancelled && Menus->Menus->IsDisplayed && !Game->BasicDialogs->IsDialogShown();
+    };
+    for (int i = 0; i < 1000 && !isBack(); ++i) {
+        PerformWebTransfers(1);
+        Frame();
+        CControlBase* const cancel = FindControlByName(Game->BasicDialogs->Dialogs->GetCurrentFrame(), "ButtonAbort");
+        if (Game->BasicDialogs->IsDialogShown() && cancel)
+            isCancelled = true, cancel->OnAction();
+        else
+            AnswerMessages();
+    }
+    EXPECT_TRUE(isBack());
+    EXPECT_TRUE(Client->IsConnected) << "signing out goes on";
+}
+
 TEST_F(OnlineStart, ShowsThePlayerAsConnected)
 {
     Server.Answers["GetOnlineProfile"] = "<c><nn>Annabelle</nn><z>World|Europe|France</z></c>";
