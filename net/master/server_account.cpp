@@ -14,6 +14,7 @@ void CNetMasterServer::SetCredentials(const CFastString& login, const CFastStrin
     Pass = password;
     FoldToAscii(Pass, '_');
     Session = "1";
+    RequestCipher = nullptr; // belongs to the former session, maybe at another server
     m_EnvelopeCounter = 1;
 
     ReplaceNonAscii(validationCode, 0);

@@ -642,6 +642,7 @@ TEST_F(OnlineStart, AsksTheServerOfTheAccountForANewPassword)
     Config->ProfileEnableMulti = false;
     Game->Forgets = true;
     Server.Answers["MailAccount"] = "<c/>";
+    Server.Answers["OpenSession"] = "<c><k>AAAAAAAAAAAAAAAAAAAAAA==</k></c>";
     Server.Answers["Connect"] = "<e><v>8</v><m>Wrong password</m></e>";
     GoToMainMenu();
     Server.Answers["Connect"] = "<c><l>ann</l><s>S1</s></c>";
@@ -660,6 +661,8 @@ TEST_F(OnlineStart, AsksTheServerOfTheAccountForANewPassword)
     EXPECT_NE(first->find("GetConnectionAndGameParams"), first->npos) << "it has its own limits for passwords";
     for (const std::string& request : requests) {
         mails += request.find("ann@home") != request.npos;
+        if (request.find("<name>OpenSession<") != request.npos)
+            EXPECT_EQ(request.find("<auth>"), request.npos) << "signed with the key of the refused sign-in";
         if (request.find("ann@home") != request.npos || request.find("secret") != request.npos)
             EXPECT_TRUE(request.starts_with("POST /of_ann/")) << request;
     }
