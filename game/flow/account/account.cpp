@@ -52,6 +52,11 @@ static CMwRoutine MailAccount(CGameCtnApp& app, bool isLoginFixed, CFastString l
 {
     const auto wish = co_await app.DialogMailAccount({ .Login = login }, isLoginFixed);
     if (!wish) co_return;
+    FAccount* const account = GetAccount(app);
+    if (app.Game.MasterServer && account && !account->IsOwnLogin(wish->Login)) {
+        app.Game.MasterServer->SetLogin(wish->Login); // the server of the former account may not know this one
+        co_await GoToServerOfAccount(false);
+    }
     CGameMasterServer* const server = app.Game.MasterServer.Get();
     const SGameMasterResult end = co_await AskBehindMessage(
         app.BasicDialogs, server ? server->MailAccount(wish->Login, wish->EMail) : nullptr, u"Sending email...");

@@ -398,11 +398,12 @@ public:
     {
         co_return { .CreatesNew = HasNoAccount || std::exchange(TriesNewOne, false), .StaysOffline = StaysOffline };
     }
-    CMwRoutineOf<SLogin> DialogConnect(SLogin, bool, bool) override
+    CMwRoutineOf<SLogin> DialogConnect(SLogin known, bool, bool) override
     {
         if (HasNoAccount) co_return {};
-        const SLogin::EAnswer answer = std::exchange(Forgets, false) ? SLogin::ForgotPassword : SLogin::Connect;
-        co_return { .Answer = answer, .Login = "ann", .Password = "secret" };
+        if (std::exchange(Forgets, false))
+            co_return { .Answer = SLogin::ForgotPassword, .Login = known.Login.empty() ? "ann" : known.Login };
+        co_return { .Answer = SLogin::Connect, .Login = "ann", .Password = "secret" };
     }
     CMwRoutineOf<std::optional<SNewPasswordRequest>> DialogMailAccount(SNewPasswordRequest known, bool) override
     {
@@ -667,6 +668,31 @@ TEST_F(OnlineStart, AsksTheServerOfTheAccountForANewPassword)
             EXPECT_TRUE(request.starts_with("POST /of_ann/")) << request;
     }
     EXPECT_EQ(mails, 1);
+}
+
+// The player has left an account, and has forgotten the password of another one.
+TEST_F(OnlineStart, TheFormerServerIsNotAskedForThePasswordOfAnotherAccount)
+{
+    const CScopedValue address(CNetMasterServer::s_DefaultAddress, CFastString("127.0.0.1")),
+        path(CNetMasterServer::s_DefaultPath, CFastString("/online_game"));
+    Game->BasicDialogs->Dialogs = NewMenu(kQuestions);
+    const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(*Game, u"Eve");
+    profile->AccountSettings->SetAccount("eve");
+    profile->AccountSettings->LastUsedMSAddress = "127.0.0.1";
+    profile->AccountSettings->LastUsedMSPath = "/of_eve";
+    RemoveAccountFromProfile(*profile);
+    ASSERT_TRUE(SavePlayerProfile(*profile));
+    Game->PlayerProfiles.clear();
+    Config->ProfileEnableMulti = false;
+    Game->Forgets = true;
+    Server.Answers["MailAccount"] = "<c/>";
+    GoToMainMenu();
+    EXPECT_TRUE(Client->IsConnected);
+    const std::vector<std::string> requests = Server.Web.TakeRequests();
+    const auto mail =
+        std::ranges::find_if(requests, [](const auto& each) { return each.find("ann@home") != each.npos; });
+    ASSERT_NE(mail, requests.end());
+    EXPECT_TRUE(mail->starts_with("POST /online_game/")) << *mail;
 }
 
 // The command line names Ann's account. Bob keeps his own one, and has forgotten its password.
