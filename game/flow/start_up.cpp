@@ -450,8 +450,7 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
     ApplyCurrentProfile(app); // a player who has left an account has another login now
     if (!app.Game.Profile->HasOnlineAccount()) ForgetGivenAccount(app);
     // Begins at the server of the account again, which may only have refused a mistyped password.
-    if (CGameMasterServer* const server = app.Game.MasterServer.Get())
-        for (SNetMasterServerEntry& each : server->Servers) each.IsMarkedAsTried = 0;
+    if (CGameMasterServer* const server = app.Game.MasterServer.Get()) server->ForgetFailures();
     co_return co_await SignIn(app);
 }
 

@@ -90,6 +90,7 @@ class CGameMasterServer : public CNetMasterServer {
     // whether the server has not answered at the start, or SetFailed has noted that a sign-in there has failed
     bool HasFailed(const CFastString& address, const CFastString& path) const;
     void SetFailed(const CFastString& address, const CFastString& path, bool hasFailed);
+    void ForgetFailures();
     FRequest RequestOpenSession();
     FRequest Connect(const CFastString& sessionToResume);
     struct SLiveUpdateWish {

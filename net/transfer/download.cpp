@@ -203,16 +203,14 @@ void CNetFileTransferDownload::AskPeersIfNoUrlIsLeft()
         if (source->HasReceivedUrl) source->AskAgain();
 }
 
-bool CNetFileTransferDownload::CanStartUrlSource(const CFastString& url) const
+bool CNetFileTransferDownload::CanStartUrlSource(const CNetURLSource& source) const
 {
     if (!IsTimeReached(Now(), m_UrlRestartTime) || ActiveSource || ActiveUrlSource || Manager.Receive.Left == 0)
         return false;
     // Counts only the files that come from the same web server, so that a silent one does not hold up the others.
-    const SHttpUrl own = ParseHttpUrl(url);
     const auto isAhead = [&](const auto& each) {
-        if (!each->ActiveUrlSource || !each->MayTransfer || each->PriorityLevel > PriorityLevel) return false;
-        const SHttpUrl other = ParseHttpUrl(each->ActiveUrlSource->Url);
-        return other.Port == own.Port && EqualsNoCase(other.Server, own.Server);
+        return each->ActiveUrlSource && each->MayTransfer && each->PriorityLevel <= PriorityLevel &&
+               EqualsNoCase(each->ActiveUrlSource->Server, source.Server);
     };
     return std::ranges::count_if(Manager.Downloads, isAhead) < g_NetTransferParams.UrlDownloadsAhead;
 }

@@ -62,7 +62,7 @@ class CNetFileTransferDownload : public CNetFileTransferNod {
     bool IsPromisedByServer() const; // the server has the file, and lets this player wait for a turn
 
     // Functions that the sources call:
-    bool CanStartUrlSource(const CFastString& url) const;
+    bool CanStartUrlSource(const CNetURLSource& source) const;
     bool MayUsePeers() const;
     bool ShouldAcceptOffer(const CNetIPSource& giver, u32 channels) const;
     void BeginTransfer(CNetSource& source, const CNetFileTransferForm& offer);

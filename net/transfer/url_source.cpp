@@ -12,8 +12,14 @@ MW_CLASS_TABLE(CNetURLSource) = {
     },
 };
 
+static CFastString NameWebServer(const CFastString& url)
+{
+    const SHttpUrl parts = ParseHttpUrl(url);
+    return parts.Server + ':' + std::to_string(parts.Port);
+}
+
 CNetURLSource::CNetURLSource(CNetFileTransferDownload& download, CFastString url, bool isFromPeer)
-    : Url(std::move(url)), IsFromPeer(isFromPeer), m_Download(download)
+    : Url(std::move(url)), Server(NameWebServer(Url)), IsFromPeer(isFromPeer), m_Download(download)
 {
 }
 
@@ -47,7 +53,7 @@ void CNetURLSource::Step()
     const bool isActive = URLSourceState == EState::Transfer;
     // Ends the source if CNetMasterServer, which fetches files from the web, is gone or was shut down.
     if (!master || (MasterServerDownload && MasterServerDownload->Finished)) return End();
-    if (isActive ? m_Download.MayTransfer && !MasterServerDownload : m_Download.CanStartUrlSource(Url))
+    if (isActive ? m_Download.MayTransfer && !MasterServerDownload : m_Download.CanStartUrlSource(*this))
         Start(*master);
     else if (isActive && m_Download.MayTransfer)
         master->ResumeDownload(*MasterServerDownload);

@@ -19,7 +19,7 @@ class CNetURLSource : public CMwNod {
     void UpdatePriority();
     u32 GetTransferTime() const;
 
-    const CFastString Url;
+    const CFastString Url, Server; // `Server`: the name and port of the web server
     const bool IsFromPeer; // whether another player named this address, which is then used for this download only
     bool GivesWrongFile = false;
     EState URLSourceState = EState::WaitingConnection;

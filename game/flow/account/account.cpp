@@ -88,8 +88,7 @@ CMwRoutineOf<bool> ConnectToInternetAccount(CGameCtnApp& app, bool hasAccount, b
     if (login.Answer != SLogin::Connect || !account || !server) co_return false;
     server->SetCredentials(login.Login, login.Password, login.ValidationCode, account->GetPrivateAccountKey());
     // A server that has refused the last password may accept this one.
-    if (!connectsAtOnce && login.Password != tried.Password)
-        for (SNetMasterServerEntry& each : server->Servers) each.IsMarkedAsTried = 0;
+    if (!connectsAtOnce && login.Password != tried.Password) server->ForgetFailures();
     tried = login;
     co_return true;
 }

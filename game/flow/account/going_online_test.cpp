@@ -513,7 +513,20 @@ struct SOnlineProgram : SGameProgram {
     const CMwNodRef<CGameCtnMenusDrovaSphere> Menus = new CGameCtnMenusDrovaSphere;
     std::vector<std::string> Messages; // the messages that were answered
 };
-struct OnlineStart : testing::Test, SOnlineProgram {};
+struct OnlineStart : testing::Test, SOnlineProgram {
+    // Leaves one player at this machine, who has last used the account `login` at the server `path`.
+    void SavePlayer(const char16_t* name, const char* login, const char* path, bool hasLeftAccount = false)
+    {
+        const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(*Game, name);
+        profile->AccountSettings->SetAccount(login);
+        profile->AccountSettings->LastUsedMSAddress = "127.0.0.1";
+        profile->AccountSettings->LastUsedMSPath = path;
+        if (hasLeftAccount) RemoveAccountFromProfile(*profile);
+        ASSERT_TRUE(SavePlayerProfile(*profile));
+        Game->PlayerProfiles.clear();
+        Config->ProfileEnableMulti = false;
+    }
+};
 
 } // namespace
 
@@ -634,13 +647,7 @@ TEST_F(OnlineStart, AsksTheServerOfTheAccountForANewPassword)
     const CScopedValue address(CNetMasterServer::s_DefaultAddress, CFastString("127.0.0.1")),
         path(CNetMasterServer::s_DefaultPath, CFastString("/online_game"));
     Game->BasicDialogs->Dialogs = NewMenu(kQuestions);
-    const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(*Game, u"Ann");
-    profile->AccountSettings->SetAccount("ann");
-    profile->AccountSettings->LastUsedMSAddress = "127.0.0.1";
-    profile->AccountSettings->LastUsedMSPath = "/of_ann";
-    ASSERT_TRUE(SavePlayerProfile(*profile));
-    Game->PlayerProfiles.clear();
-    Config->ProfileEnableMulti = false;
+    SavePlayer(u"Ann", "ann", "/of_ann");
     Game->Forgets = true;
     Server.Answers["MailAccount"] = "<c/>";
     Server.Answers["OpenSession"] = "<c><k>AAAAAAAAAAAAAAAAAAAAAA==</k></c>";
@@ -676,14 +683,7 @@ TEST_F(OnlineStart, TheFormerServerIsNotAskedForThePasswordOfAnotherAccount)
     const CScopedValue address(CNetMasterServer::s_DefaultAddress, CFastString("127.0.0.1")),
         path(CNetMasterServer::s_DefaultPath, CFastString("/online_game"));
     Game->BasicDialogs->Dialogs = NewMenu(kQuestions);
-    const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(*Game, u"Eve");
-    profile->AccountSettings->SetAccount("eve");
-    profile->AccountSettings->LastUsedMSAddress = "127.0.0.1";
-    profile->AccountSettings->LastUsedMSPath = "/of_eve";
-    RemoveAccountFromProfile(*profile);
-    ASSERT_TRUE(SavePlayerProfile(*profile));
-    Game->PlayerProfiles.clear();
-    Config->ProfileEnableMulti = false;
+    SavePlayer(u"Eve", "eve", "/of_eve", true);
     Game->Forgets = true;
     Server.Answers["MailAccount"] = "<c/>";
     GoToMainMenu();
@@ -701,13 +701,7 @@ TEST_F(OnlineStart, WhoKeepsAnAccountStaysAtItsServer)
     const CScopedValue address(CNetMasterServer::s_DefaultAddress, CFastString("127.0.0.1")),
         path(CNetMasterServer::s_DefaultPath, CFastString("/online_game"));
     Game->BasicDialogs->Dialogs = NewMenu(kQuestions);
-    const CMwNodRef<CGamePlayerProfile> profile = CreatePlayerProfile(*Game, u"Bob");
-    profile->AccountSettings->SetAccount("bob");
-    profile->AccountSettings->LastUsedMSAddress = "127.0.0.1";
-    profile->AccountSettings->LastUsedMSPath = "/of_bob";
-    ASSERT_TRUE(SavePlayerProfile(*profile));
-    Game->PlayerProfiles.clear();
-    Config->ProfileEnableMulti = false;
+    SavePlayer(u"Bob", "bob", "/of_bob");
     Server.Answers["MailAccount"] = "<c/>";
     Game->Start();
     std::string mail;

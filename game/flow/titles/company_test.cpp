@@ -342,6 +342,11 @@ struct SCompany : STitleGame {
         Answer(Game->Menus->Dialogs, "ButtonQuit");
         ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
     }
+    void AwaitVisit() // runs until a guest has come and left
+    {
+        for (const size_t players : { 2, 1 })
+            ASSERT_TRUE(RunUntil([&] { return Game->Network->PlayerInfos.size() == players; }, 10000)) << GetState();
+    }
     void QuitServer()
     {
         OpenMenu();
@@ -747,8 +752,7 @@ void HostHoldingPage(u16 port, int guest)
     game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", kHoldingMode);
     game.MakeServer();
     const CGameNetwork& session = *game.Game->Network;
-    for (const size_t players : { 2, 1 })
-        ASSERT_TRUE(game.RunUntil([&] { return session.PlayerInfos.size() == players; }, 10000)) << game.GetState();
+    game.AwaitVisit();
     for (const CFastStringInt& line : session.Chat.Lines) EXPECT_EQ(ToUtf8(line).find("[$<Bob$>]"), std::string::npos);
     game.QuitServer();
 }
@@ -1587,9 +1591,7 @@ void HostTrap(u16 port, int guest, const std::filesystem::path& trap)
     MapInfoCache().GetOrCreateForFid(*game.User().GetFidByPath(u"Maps\\Bay.Map.Kvz"));
     game.EnterTitle();
     game.MakeServer(pace);
-    for (const size_t players : { 2, 1 })
-        ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->PlayerInfos.size() == players; }, 10000))
-            << game.GetState();
+    game.AwaitVisit();
     game.QuitServer();
 }
 
@@ -1619,9 +1621,7 @@ void HostLamp(u16 port, int guest)
     game.SaveWorld(u"Bay", { "Lamp" }, "Tower", 24);
     game.EnterTitle();
     game.MakeServer(pace);
-    for (const size_t players : { 2, 1 })
-        ASSERT_TRUE(game.RunUntil([&] { return game.Game->Network->PlayerInfos.size() == players; }, 10000))
-            << game.GetState();
+    game.AwaitVisit();
     game.QuitServer();
 }
 

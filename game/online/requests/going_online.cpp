@@ -25,7 +25,7 @@ CMwRoutineOf<CFastStringInt> CGameMasterServer::GetMSConnectionAndGameParams(u32
     IsEnabled = IsAdmitted = false;
     UseUsualPort();
     KnowsNoMasterServer = Servers.empty();
-    for (SNetMasterServerEntry& server : Servers) server.IsMarkedAsTried = 0;
+    ForgetFailures();
     m_ParamsRequest = new CGameMasterServerRequest(
         "GetConnectionAndGameParams", { { "dr", downloadRate }, { "ur", uploadRate } }, [](const auto& answer) {
             answer.Server.ReadNamedValues(answer);
@@ -75,6 +75,11 @@ void CGameMasterServer::SetFailed(const CFastString& address, const CFastString&
     if (address.empty()) return;
     if (FindServer(address, path) == -1) Servers.insert(Servers.begin(), { address, path });
     Servers[size_t(FindServer(address, path))].IsMarkedAsTried = hasFailed;
+}
+
+void CGameMasterServer::ForgetFailures()
+{
+    for (SNetMasterServerEntry& server : Servers) server.IsMarkedAsTried = 0;
 }
 
 void CGameMasterServer::ReadNamedValues(const CGameMasterAnswer& answer)
