@@ -491,18 +491,6 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
             for (double& number : std::get<std::vector<double>>(record.Records[2].Values[0])) number *= 12;
     write("Kyrel/Tiled.fbx", { part("Wall"), tiled });
     write("Kyrel/Sign.v2.fbx", { part("Wall") });
-    // A cube of 2 m and, beside it, a copy that is made `x` times as wide, and so on. Both are one node.
-    const auto join = [&](const char* name, double x, double y, double z) {
-        SFbxTestNode node = part(name, 0);
-        auto& vertices = std::get<std::vector<double>>(node.Mesh[0].Values[0]);
-        auto& corners = std::get<std::vector<s32>>(node.Mesh[1].Values[0]);
-        for (size_t i = 0; i < 24; i += 3)
-            vertices.insert(vertices.end(), { vertices[i] * x + 5, vertices[i + 1] * y, vertices[i + 2] * z });
-        for (size_t i = 0; i < 24; ++i) corners.push_back(corners[i] < 0 ? corners[i] - 8 : corners[i] + 8);
-        write(("Kyrel/" + node.Name + ".fbx").c_str(), { node });
-    };
-    join("Towers", -1, 1, 1);
-    join("Fence", 1, 0.001, 0.001);
     const struct {
         std::initializer_list<const char*> Arguments;
         int ExitCode;
@@ -547,10 +535,6 @@ TEST(ObjectCommand, WarnsOfMissingAndIgnoredSourceData)
           "Moved.3ds : It does not say where its nodes " },
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Moving.3ds" }, 0, "Moving.3ds : Its key frames are left out" },
         { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Bare.3ds" }, 0, "tick \"Animation\" in the export" },
-        { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Towers.fbx" }, 0, "node \"Towers\" : A part shows its inside" },
-        { { "Solid", "home/DrovaSphere/WorkBlocks/Kyrel/Fence.fbx" },
-          0,
-          "node \"Fence\" : Thin pieces of it are lost" },
         { { "Object", "Kyrel/Groups.fbx" }, 0, "Groups.fbx, node \"Wall_LOD1\" : A level of detail is always shown" },
         { { "Object", "Kyrel/Beside.fbx" }, 0, "Beside.fbx : The levels of detail stand side by side" },
         { { "Object", "Kyrel/Tiled.fbx" },

@@ -21,10 +21,9 @@ void OpenServerLog(CGameNetwork& session)
     SetPackedTimeLocalNow(now);
     const CFastString day = FormatPackedTimeSeparated(now, "_").substr(0, std::string_view("2012_12_27").size());
     const CFastStringInt path = folder->GetFullDirName() + u"Logs\\Server_" + Widen(day) + u".txt";
-    const bool exists = FileExists(path); // the server's owner may have deleted it
-    if (exists && session.ServerLog && *session.ServerLog->GetFileName() == path) return;
+    // The server's owner may have deleted the file.
+    if (session.ServerLog && *session.ServerLog->GetFileName() == path && FileExists(path)) return;
     CreateDirectoryRecursive(path);
-    if (!exists) MakePrivate(path); // players may type passwords into the chat
     auto log = std::make_unique<CSystemFile>(path, CSystemFile::Appends);
     if (log->IsOpen())
         session.ServerLog = std::move(log);

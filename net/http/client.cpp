@@ -207,8 +207,7 @@ bool CNetHttpClient::TakeAnswer(CNetHttpResult& result)
     result.HttpStatus = 100;
     if (status / 100 == 3 && !result.m_AllowRedirect) return Fail(result, kNotAllowed, "Redirect not allowed.");
     if (status == 401 || status == 407) return Fail(result, status, "Proxy Error: ", true);
-    constexpr u32 kNoContent = 204;
-    if (status / 100 != 2 || status == kNoContent || (status == 206 && result.RangeStart == 0))
+    if (status != 200 && (status != 206 || result.RangeStart == 0))
         return Fail(result, status, "Request unknown Error: ", true);
     result.AcceptsRanges = result.RangeStart != 0 || transfer.GetHeader("Accept-Ranges") == "bytes";
     if (result.RangeStart != 0 && TakeRange(result)) return true;
@@ -275,8 +274,6 @@ bool CNetHttpClient::EndBody(CNetHttpResult& result)
 {
     const bool isCutShort = result.m_Transfer->IsCutShort || result.Body.size() < result.ExpectedSize;
     result.Status = isCutShort ? CNetHttpResult::EStatus::Error : CNetHttpResult::EStatus::Done;
-    const u32 status = result.m_Transfer->HttpStatus;
-    if (!isCutShort && status != 200 && status != 206) result.HttpError = status;
     if (isCutShort || !result.IsEncoded()) return true;
     std::vector<u8> decoded;
     const std::span<const u8> body(reinterpret_cast<const u8*>(result.Body.data()), result.Body.size());

@@ -41,7 +41,6 @@ std::string AnswerByPath(const std::string& request)
     if (path == "/zipped") return WebAnswer("200 OK", Zipped("plain"), "Content-Encoding: gzip\r\n");
     if (path == "/bomb") return WebAnswer("200 OK", Zipped(std::string(1'000'000, '0')), "Content-Encoding: gzip\r\n");
     if (path == "/unzippable") return WebAnswer("200 OK", "plain", "Content-Encoding: gzip\r\n");
-    if (path == "/created") return WebAnswer("201 Created", "match 7");
     if (path == "/page") return WebAnswer("200 OK", "<p>", "Content-Type: text/html\r\n");
     if (path == "/cut")
         return WebAnswer("200 OK", "0123456789").substr(0, WebAnswer("200 OK", "0123456789").size() - 3);
@@ -315,26 +314,23 @@ TEST_F(NetHttp, HeadRequestReadsTheLastModifiedDate)
 TEST_F(NetHttp, ScriptsMakeRequests)
 {
     CNetScriptHttpManager manager;
-    manager.RequestLimit = std::make_shared<CRateLimit>(4, 0);
+    manager.RequestLimit = std::make_shared<CRateLimit>(3, 0);
     manager.ReachesPrivateHosts = true;
     EXPECT_TRUE(manager.IsValidUrl("HTTP://example.com"));
     EXPECT_FALSE(manager.IsValidUrl("ftp://example.com"));
-    CNetScriptHttpRequest *whole = nullptr, *created = nullptr, *cut = nullptr, *missing = nullptr, *none = nullptr;
+    CNetScriptHttpRequest *whole = nullptr, *cut = nullptr, *missing = nullptr, *none = nullptr;
     EXPECT_EQ(manager.CreateGet(none, "ftp://example.com"), kParamFailed);
     EXPECT_EQ(MwMethodErrorText, "Invalid URL");
     EXPECT_EQ(manager.CreatePost(whole, Web.GetUrl() + "/whole", "data"), kParamDone);
-    EXPECT_EQ(manager.CreatePost(created, Web.GetUrl() + "/created", "data"), kParamDone);
     EXPECT_EQ(manager.CreateGet(cut, Web.GetUrl() + "/cut"), kParamDone);
     EXPECT_EQ(manager.CreateGet(missing, Web.GetUrl() + "/none"), kParamDone);
     EXPECT_EQ(manager.CreateGet(none, Web.GetUrl() + "/whole"), kParamFailed) << "none is given back";
     EXPECT_EQ(MwMethodErrorText, "Unable to create the request");
-    for (CNetScriptHttpRequest* request : { whole, created, cut, missing }) request->Client->WaitForRequests(10000);
+    for (CNetScriptHttpRequest* request : { whole, cut, missing }) request->Client->WaitForRequests(10000);
     manager.Update();
     EXPECT_TRUE(whole->IsCompleted);
     EXPECT_EQ(whole->StatusCode, 200u);
     EXPECT_EQ(whole->Result, "0123456789");
-    EXPECT_EQ(created->StatusCode, 201u);
-    EXPECT_EQ(created->Result, "match 7");
     EXPECT_EQ(cut->StatusCode, 12030u);
     EXPECT_EQ(missing->StatusCode, 404u);
     SMwMemberPath path; // scripts reach the last request of the list by this path

@@ -32,9 +32,8 @@ class CNetHttpResult : public CMwNod {
     CFastString Server, Path;
     EKind Kind = EKind::Download;
     EStatus Status = EStatus::Error;
-    // The number of an error in the connection or in the answer. Also the server's status if that is a success other
-    // than 200 or 206, such as 201 "Created". 0 does not mean success: an answer can also break off, or be ended by its
-    // owner. Only Status tells whether the request has succeeded.
+    // The number of an error in the connection or in the answer. 0 does not mean success: an answer can also break off,
+    // or be ended by its owner. Only Status tells whether the request has succeeded.
     u32 HttpError = 0;
     CFastString Body;
     // The request fails if RangeStart and the size of Body together exceed this limit, because an answer might never

@@ -67,7 +67,7 @@ void CNetScriptHttpRequest::Update()
         return;
     }
     const bool isWhole = result->Status == CNetHttpResult::EStatus::Done;
-    if (isWhole || result->HttpError != 0) StatusCode = result->HttpError != 0 ? result->HttpError : kDone;
+    if (isWhole || result->HttpError != 0) StatusCode = isWhole ? kDone : result->HttpError;
     if (StatusCode != kTooLong) Result = std::move(result->Body);
 }
 

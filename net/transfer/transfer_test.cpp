@@ -1301,14 +1301,16 @@ TEST_F(FileTransfer, OnlyANewerWebFileReplacesTheLocalFile)
     }
 }
 
-// An address may have moved, or been sold. Then a page such as "For sale" must not replace the file.
+// An address may have moved, or been sold. Then a page such as "For sale" must not replace the file. Neither must the
+// sentence of a server that is still preparing the new file.
 TEST_F(FileTransfer, UpdateFollowsRedirectsButRefusesWebPages)
 {
     const std::string date = "Last-Modified: Fri, 01 Jan 2100 00:00:00 GMT\r\n";
-    for (const std::string content : { "new", "\n<!DOCTYPE html><p>For sale" }) {
+    for (const std::string content : { "new", "\n<!DOCTYPE html><p>For sale", "Please wait." }) {
         CScriptedWebServer web([&](const std::string& request) {
             if (request.find("/moved") == request.npos) return WebAnswer("301 Moved", "", "Location: /moved\r\n");
-            return WebAnswer("200 OK", request.starts_with("HEAD") ? "" : content, date);
+            if (request.starts_with("HEAD")) return WebAnswer("200 OK", "", date);
+            return WebAnswer(content == "Please wait." ? "202 Accepted" : "200 OK", content, date);
         });
         EXPECT_EQ(Renew(web), content == "new" ? "new" : "old");
     }

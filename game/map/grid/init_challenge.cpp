@@ -98,7 +98,6 @@ void CGameCtnChallenge::InitChallenge(const SGameCtnMapOverrides& overrides, boo
     grid.AddNonTerrainBlocksToGrid(updates);
     grid.ApplyTerrainModifiers();
     isBaked ? grid.AddBakedClipsAndPylons() : grid.ResolveClips();
-    if (!isBaked) grid.RestoreBakedLooks();
     // items are placed after the clips, because items can stand on clips, too
     for (const auto& item : AnchoredObjects) grid.PlaceLoadedItem(*item);
     ComputeOffZone();

@@ -226,7 +226,6 @@ private:
     void ApplyTerrainModifiers();
     void AddBakedClipsAndPylons();
     void ResolveClips();
-    void RestoreBakedLooks() const;
     void RebuildBakedBlocks() const;
     template <class F> void AddBlocksToGridWhere(EUpdates updates, F isChosen);
     void PlaceOnAnchor(CGameCtnAnchoredObject& item, const CGameCtnBlock& block, const GmIso4& anchor) const;

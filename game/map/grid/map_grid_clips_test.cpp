@@ -187,12 +187,6 @@ TEST_F(MapClips, EditedMapKeepsItsContentHashWhenLoaded)
         variant->BlockUnitInfos[0]->SetClip(kSouth, door);
         variant->UpdateDerived(EBlockKind::Classic);
     }
-    // a second look of the ground and of the clips, between which the game chooses at random
-    const CMwNodRef<CSceneMobil> look = new CSceneMobil;
-    for (CGameCtnBlockInfo* const model :
-         { AsBlockInfoUnchecked(Clip.Nod()).Get(), AsBlockInfoUnchecked(door.Nod()).Get(),
-           Ground.Collection->DefaultZone->GetBlockInfo().Get() })
-        for (CGameCtnBlockInfoVariant* const variant : model->GetVariants()) variant->AddMobil(0, look.Get());
     Pylon->PylonAmount = EPylonAmount::Eight;
     CGameCtnBlockInfo* const models[] = { House.Get(), shed.Get(), Tower.Get(),
                                           AsBlockInfoUnchecked(Road.Nod()).Get() };
@@ -223,9 +217,7 @@ TEST_F(MapClips, EditedMapKeepsItsContentHashWhenLoaded)
                 const CMwNodRef<CGameCtnBlock> ground = grid.GetTerrainBlockAt(cell.x, cell.z);
                 if (ground->Identifier.Id != CMwId("Grass")) continue;
                 grid.RemoveBlock(ground.Get());
-                grid.CreateBlock(
-                    *ground->BlockInfo,
-                    { .Coord = ground->Coord, .MobilVariantIndex = CMapGrid::kAnyMobilVariant, .IsGround = true });
+                grid.CreateBlock(*ground->BlockInfo, { .Coord = ground->Coord, .IsGround = true });
             } else if (present && !present->IsTerrain() && !present->IsClip())
                 fixClips(*remove(present));
             else {
@@ -267,7 +259,6 @@ TEST_F(MapClips, EditedMapKeepsItsContentHashWhenLoaded)
             ASSERT_EQ(loaded->GetContentHash(), hash) << useBaked;
             if (useBaked) blocksToAdd = ListBlocksToAdd(*loaded);
             ASSERT_EQ(ListBlocksToAdd(*loaded), blocksToAdd);
-            if (!useBaked) EXPECT_TRUE(SaveFile(*loaded) == file) << "players would have to download it again";
             loaded->ClearBlocks(false);
             EXPECT_EQ(loaded->Blocks.size(), stored) << "saved now, it would hold what follows from the others";
         }

@@ -127,22 +127,6 @@ void CMapGrid::PrepareFormerStateToCompare(CGameCtnChallenge& state, const CGame
     state.Grid->AddTerrainBlocks(EUpdates::None);
 }
 
-// When a map is opened in an editor, its ground and its clips are made anew, each with a look that is chosen at random.
-// Gives them the looks that they had when the map was saved. Otherwise, the next save would give another file, which
-// all players would have to download.
-void CMapGrid::RestoreBakedLooks() const
-{
-    for (const auto& saved : m_Map.BakedBlocks) {
-        const auto [x, y, z] = saved->Coord;
-        CGameCtnBlock* const block = saved->IsTerrain() ? GetTerrainBlockAt(x, z) : GetBlockAt({ x, y, z });
-        if (!block || block->BlockInfo != saved->BlockInfo || m_Map.IsBlockKeptWhenBaked(*block)) continue;
-        block->SetMobilVariantIndex(saved->Flags.MobilVariantIndex);
-        block->DecalTypeId = saved->DecalTypeId;
-        block->DecalIntensity = saved->DecalIntensity;
-        block->DecalIndex = saved->DecalIndex;
-    }
-}
-
 void CMapGrid::RebuildBakedBlocks() const
 {
     auto& baked = m_Map.BakedBlocks;
@@ -153,15 +137,9 @@ void CMapGrid::RebuildBakedBlocks() const
     };
     baked.clear();
     m_Map.BakedClips.clear();
-    // Sorts the blocks by their cells, because they are made in another order when the map is opened again.
-    std::vector<CGameCtnBlock*> blocks;
-    for (const auto& block : m_Map.Blocks)
-        if (!m_Map.IsBlockKeptWhenBaked(*block)) blocks.push_back(block.Get());
-    std::ranges::stable_sort(blocks, {}, [](const CGameCtnBlock* block) {
-        return std::tuple(block->Coord.x, block->Coord.z, block->Coord.y, !block->IsTerrain());
-    });
-    for (CGameCtnBlock* const block : blocks) {
-        add(block);
+    for (const auto& block : m_Map.Blocks) {
+        if (m_Map.IsBlockKeptWhenBaked(*block)) continue;
+        add(block.Get());
         if (!block->IsKind(EBlockKind::Clip)) continue;
         SGameCtnBakedClipSides& record = m_Map.BakedClips.emplace_back();
         record.Coord = block->Coord;

@@ -280,8 +280,7 @@ TEST_F(KeptSettings, OfThePlayersOwnGameAndOfADedicatedServerAreApart)
     start(true);
     Call("SetHideServer", { Int(1) });
     SetModeSettings(5);
-    EXPECT_EQ(start(false), std::pair(1u, 5)) << "an older version may have saved them for the player's game";
-    Call("SetHideServer", { Int(0) });
+    EXPECT_EQ(start(false), std::pair(0u, 0));
     SetModeSettings(30);
     EXPECT_EQ(start(true), std::pair(1u, 5));
     EXPECT_EQ(start(false), std::pair(0u, 30));

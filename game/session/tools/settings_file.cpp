@@ -70,9 +70,7 @@ std::map<CFastString, std::optional<std::vector<u8>>> ReadSettingsFile()
     std::map<CFastString, std::optional<std::vector<u8>>> settings;
     for (const auto& [name, line] : ReadLines().Lines) {
         const CFastString method = name.substr(0, name.size() - (name.ends_with(kOfPlayer) ? kOfPlayer.size() : 0));
-        // Older programs kept these settings without the mark. The player's game uses them until it has its own.
-        const bool isForBoth = name == method && (method == "SetHideServer" || method.starts_with(kModeSettings));
-        if (isForBoth || NameLine(method) == name) settings[method] = Decipher(line);
+        if (NameLine(method) == name) settings[method] = Decipher(line);
     }
     return settings;
 }

@@ -4,7 +4,6 @@
 #include "plug/model/model_mesh.h"
 
 #include <algorithm>
-#include <numeric>
 
 CMeshSplitter::CMeshSplitter(const CPlugModelMesh& mesh) : m_Mesh(mesh), m_NumberInPart(mesh.GetVertexCount(), kUnused)
 {
@@ -48,33 +47,6 @@ std::vector<SMeshSelection> CMeshSplitter::SelectByMaterial() const
     selections[0].Lines = CIndexRuns(u32(m_Mesh.Lines.size()));
     if (slotCount && selections.back().Polygons.IsEmpty() && selections.back().Sprites.IsEmpty()) selections.pop_back();
     return selections;
-}
-
-std::vector<SMeshSelection> CMeshSplitter::SelectPieces() const
-{
-    std::vector<u32> next(m_Mesh.GetVertexCount()); // another vertex of the same piece; the last one names itself
-    std::iota(next.begin(), next.end(), 0);
-    const auto findLast = [&](u32 vertex) {
-        while (next[vertex] != vertex) vertex = next[vertex] = next[next[vertex]];
-        return vertex;
-    };
-    const u32 count = m_Mesh.GetPolyCount();
-    for (u32 polygon = 0; polygon < count; ++polygon) {
-        const auto vertices = m_Mesh.GetPoly(polygon).GetVertices();
-        for (const u32 vertex : vertices) next[findLast(vertex)] = findLast(vertices[0]);
-    }
-
-    std::vector<SMeshSelection> pieces;
-    std::vector<u32> numbers(next.size(), kUnused); // for the last vertex of each piece, its place in `pieces`
-    for (u32 polygon = 0; polygon < count; ++polygon) {
-        u32& number = numbers[findLast(m_Mesh.GetPoly(polygon).GetVertices()[0])];
-        if (number == kUnused) {
-            number = u32(pieces.size());
-            pieces.emplace_back();
-        }
-        pieces[number].Polygons.Add(polygon);
-    }
-    return pieces;
 }
 
 std::vector<SMeshSelection> CMeshSplitter::SplitByVertexCount(const SMeshSelection& selection, u32 tooManyVertices)

@@ -21,9 +21,6 @@ public:
     // is any. Lines go with the first slot. If the mesh has only one slot or none, one selection holds everything.
     std::vector<SMeshSelection> SelectByMaterial() const;
 
-    // Returns one selection for each piece of the mesh: polygons that are connected by common vertices.
-    std::vector<SMeshSelection> SelectPieces() const;
-
     // Splits a selection into parts with fewer vertices than `tooManyVertices`, unless one polygon alone has too many.
     // A selection that fits stays whole.
     std::vector<SMeshSelection> SplitByVertexCount(const SMeshSelection& selection, u32 tooManyVertices = 0x10000);
