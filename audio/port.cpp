@@ -111,19 +111,12 @@ CMwNodRef<CAudioSound> CAudioPort::MakeBareSound(CPlugSound& resource)
     return new CAudioSound(resource, *this);
 }
 
-// Returns false if the music has no file, or if its file could not be decoded: then `PlugFile` is a silent
-// CPlugFileSndGen with the Fid of the file. A CPlugFileSndGen without a Fid was made in memory, and counts as music.
-static bool HasMusic(const CPlugSound& music)
-{
-    const CPlugFileSnd* const file = music.PlugFile.Get();
-    return file && !(file->Fid && file->IsKindOf(ClassIdOf<CPlugFileSndGen>));
-}
-
 CAudioSound* CAudioPort::CreateSound(CPlugSound* resource, EAudioBalanceGroup group, u32 audioGroupId,
                                      bool allowLowQuality)
 {
     if (!resource || !CanCreateSounds()) return nullptr;
-    if (resource->IsKindOf(ClassIdOf<CPlugMusic>) && !HasMusic(*resource)) return nullptr;
+    const CPlugFileSnd* const file = resource->PlugFile.Get();
+    if (resource->IsKindOf(ClassIdOf<CPlugMusic>) && (!file || file->IsFallback())) return nullptr;
     const CMwNodRef<CAudioSound> sound = MakeBareSound(*resource);
     sound->BalanceGroup = group;
     sound->AudioGroupId = audioGroupId;

@@ -44,7 +44,7 @@ class CAudioPort : public CMwNod {
     void FadeOut(CAudioSound* sound, float seconds, bool release = false);
 
     // The play list holds music and the sounds of media players. Only its last entry that plays is heard, besides those
-    // that are fading out.
+    // that are fading out, and other music with the same AudioGroupId.
     static constexpr u32 kPlayListEnd = 0xFFFFFFFF;
     void InsertInPlayList(CAudioSound* sound, u32 position = kPlayListEnd);
     void RemoveFromPlayList(CAudioSound* sound);
@@ -107,7 +107,8 @@ class CAudioPort : public CMwNod {
     bool IsEnabled = true;
     float SoundVolume = 1, MusicVolume = 1; // linear
     float MaxMusicVolume = 1;               // limits MusicVolume; a page can lower this limit while the page is open
-    bool AutoQueueMusic = false;
+    bool AutoQueueMusic = true;             // adds new music to the play list
+    bool IsSceneMuted = false;              // set while a clip stands in its editor, because its engines would roar on
     CMwNodLink<CMwNod> MuteAllSoundsExpectThis;
     CMwNodRef<CPlugAudioBalance> CurBalance;
     CFastBuffer<CMwNodRef<CAudioSound>> Sounds;
@@ -118,7 +119,7 @@ protected:
     virtual CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file);
     virtual u32 GetMaxHeardSounds() const { return 256; }
     virtual void SetReverb(const CPlugAudioEnvironment&) {} // called when the values of CurrentEnvironment have changed
-    virtual void ReplaceLostDevice() {} // called in each frame, because the player may have pulled out a headset
+    virtual void UpdateDevice() {}                          // called in each frame
     // If `true`, RenderStep() mixes the samples, for a capture or a fixed time. Otherwise the device plays them as time
     // passes.
     virtual void SetRendersInSteps(bool) {}

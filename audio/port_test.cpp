@@ -83,6 +83,16 @@ TEST_F(AudioPort, ShowsVolumesInDecibels)
     EXPECT_FLOAT_EQ(Member<float>(sound, "VolumedB"), -327.67f);
 }
 
+TEST_F(AudioPort, TheVolumeSlidersEndInSilence)
+{
+    Create(*MakeResource(5000)).Play();
+    for (const char16_t* const volume : { u"-40", u"-39" }) {
+        Port->SetMemberText("SoundVolume", volume);
+        Port->AdvanceFixedTime(10);
+        EXPECT_EQ(Member<float>(*Port, "CurSoundVolumeRms") > 0, volume[2] == u'9');
+    }
+}
+
 TEST_F(AudioPort, SevenOneShotsOfAKindPlayAtOnce)
 {
     for (int i = 0; i < 8; ++i) Port->PlayOneShot2d(Second.Get(), EAudioBalanceGroup::Menus);

@@ -180,20 +180,28 @@ const SPlugAudioBalanceGroup* CAudioPort::FindBalance(const CAudioSound& sound) 
 float CAudioPort::GetGainWithoutDistance(const CAudioSound& sound, const SPlugAudioBalanceGroup* balance) const
 {
     if (!IsEnabled || m_MutedMs != 0 || (MuteAllSoundsExpectThis && MuteAllSoundsExpectThis.Get() != &sound)) return 0;
-    // The play list begins with the music of menus, races and editors. The music of pages and media players follows.
-    // Only the last sound of the list that plays is heard, besides those that fade out.
-    const auto isDue = [](const CAudioSound* each) { return each->IsActuallyPlaying() && !each->Fade.StopsAtEnd; };
+    // The play list begins with the music of menus, races and editors. The music of films, pages and media players
+    // follows. Only the last sound of the list that plays is heard, besides those that fade out, and the other music of
+    // the same film.
+    const auto isDue = [](const CAudioSound* each) {
+        const CPlugFileSnd* const file = each->PlugSound->PlugFile.Get();
+        return each->IsActuallyPlaying() && !each->Fade.StopsAtEnd && !(file && file->IsFallback());
+    };
     if (!sound.Fade.StopsAtEnd && std::ranges::find(m_MusicStack, &sound) != m_MusicStack.end()) {
         const auto heard = std::find_if(m_MusicStack.rbegin(), m_MusicStack.rend(), isDue);
-        if (heard == m_MusicStack.rend() || *heard != &sound) return 0;
+        if (heard == m_MusicStack.rend()) return 0;
+        const bool isOfSameFilm =
+            sound.AudioGroupId != CAudioSound::kNoGroup && sound.AudioGroupId == (*heard)->AudioGroupId;
+        if (*heard != &sound && !isOfSameFilm) return 0;
     }
     const EAudioBalanceGroup group = GroupOf(sound);
     const bool isMusic = group == EAudioBalanceGroup::Music, isOfScene = !isMusic && group != EAudioBalanceGroup::Menus;
     const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
-    if (isOfScene && group != EAudioBalanceGroup::GameUI && core && core->IsGamePaused()) return 0;
+    if (isOfScene && group != EAudioBalanceGroup::GameUI && (IsSceneMuted || (core && core->IsGamePaused()))) return 0;
+    constexpr float kOff = 0.0101f; // the sliders for the volumes end at 0.01, which is -40 dB
+    const float volume = isMusic ? std::min(MusicVolume, MaxMusicVolume) : SoundVolume;
     return sound.Volume * sound.PlugSound->Volume * (balance ? balance->Volume : 1) * sound.Fade.Level *
-           (CurBalance && isOfScene ? CurBalance->SceneVolume : 1) *
-           (isMusic ? std::min(MusicVolume, MaxMusicVolume) : SoundVolume);
+           (CurBalance && isOfScene ? CurBalance->SceneVolume : 1) * (volume > kOff ? volume : 0);
 }
 
 // Returns the place from which an ear at `ear` hears the sound. A source with a VolumicSize, such as a river, fills a
@@ -326,7 +334,7 @@ void CAudioPort::Update()
     const u32 now = GetTimeMs(), ms = now - std::exchange(m_LastUpdateMs, now);
     const float seconds = float(ms) / 1000;
     m_MutedMs -= std::min(m_MutedMs, ms);
-    ReplaceLostDevice();
+    UpdateDevice();
     UpdateSources();
     UpdateBalance(now);
     UpdateEnvironment(seconds);

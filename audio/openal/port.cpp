@@ -115,6 +115,7 @@ void COalAudioPort::CloseDevice()
 {
     if (!m_Device) return;
     for (const CMwNodRef<CAudioSound>& sound : Sounds) static_cast<COalVoice&>(*sound->Voice).ReleaseSources();
+    DeleteEndedSources();
     for (const CMwNodRef<CAudioBufferKeeper>& keeper : BufferKeepers)
         static_cast<COalAudioBufferKeeper&>(*keeper).DeleteBuffer();
     m_Room.reset();
@@ -126,9 +127,29 @@ void COalAudioPort::CloseDevice()
     Manager_MonoSources = 0; // until the next device opens, sounds go on unheard
 }
 
-// OpenAL ends all sounds of a device that is gone. So they go on at another one.
-void COalAudioPort::ReplaceLostDevice()
+void COalAudioPort::EndSource(u32 source, const CMwNodRef<CAudioBufferKeeper>& keeper, std::span<const u32> buffers)
 {
+    if (!source) return;
+    m_Oal->alSourcef(source, AL_GAIN, 0);
+    m_EndedSources.push_back({ source, GetTimeMs(), keeper, { buffers.begin(), buffers.end() } });
+}
+
+void COalAudioPort::DeleteEndedSources(u32 minMs)
+{
+    std::erase_if(m_EndedSources, [&](const SEndedSource& source) {
+        if (GetTimeMs() - source.EndMs < minMs) return false;
+        m_Oal->alDeleteSources(1, &source.Id);
+        m_Oal->alDeleteBuffers(s32(source.Buffers.size()), source.Buffers.data());
+        return true;
+    });
+}
+
+// OpenAL ends all sounds of a device that is gone, for example because the player has pulled out a headset. So they go
+// on at another one.
+void COalAudioPort::UpdateDevice()
+{
+    constexpr u32 kFade = 50; // in ms: how long a device needs at most until a source is silent
+    DeleteEndedSources(kFade);
     constexpr u32 kPause = 5000; // in ms: how long it waits before it tries again if no device can be opened
     const u32 now = MwGetTime(EMwClock::Computer);
     int isConnected = m_Device != nullptr;

@@ -18,6 +18,15 @@ class COalAudioPort : public CAudioPort {
     const SOal& GetLibrary() const { return *m_Oal; }
     const COalRoom* GetRoom() const { return m_Room.get(); } // null without EFX
     void EnumerateDevices();
+    // Silences a source now, and deletes it a moment later with `buffers`. If it were deleted at once, there would be a
+    // click.
+    void EndSource(u32 source, const CMwNodRef<CAudioBufferKeeper>& keeper, std::span<const u32> buffers = {});
+    void DeleteEndedSources(u32 minMs = 0); // only those that ended at least `minMs` ago
+    void EdRefreshAllSounds() override
+    {
+        CAudioPort::EdRefreshAllSounds();
+        DeleteEndedSources(); // because the files of the sounds may have changed
+    }
 
     CFastString DeviceName;
     bool SettingUseEFX = true, SettingUseHRTF = false;
@@ -26,9 +35,9 @@ class COalAudioPort : public CAudioPort {
 protected:
     std::unique_ptr<CAudioVoice> CreateVoice(CAudioSound& sound) override;
     CMwNodRef<CAudioBufferKeeper> CreateKeeper(CPlugFileSnd& file) override;
-    u32 GetMaxHeardSounds() const override { return Manager_MonoSources; }
+    u32 GetMaxHeardSounds() const override { return Manager_MonoSources / 2; } // tyres, for example, need two sources
     void SetReverb(const CPlugAudioEnvironment& environment) override;
-    void ReplaceLostDevice() override;
+    void UpdateDevice() override;
     void SetRendersInSteps(bool inSteps) override;
     void RenderStep(u32 ms) override;
 
@@ -47,7 +56,13 @@ private:
     SOalExtensions m_Extensions;
     std::unique_ptr<COalRoom> m_Room;
     bool m_IsLoopback = false;
-    u32 m_LastOpeningTime = 0; // when ReplaceLostDevice last tried to open a device, in ms
+    struct SEndedSource {
+        u32 Id, EndMs;
+        CMwNodRef<CAudioBufferKeeper> Keeper; // keeps the samples that the source may still be playing
+        std::vector<u32> Buffers;
+    };
+    std::vector<SEndedSource> m_EndedSources;
+    u32 m_LastOpeningTime = 0; // when UpdateDevice last tried to open a device, in ms
     u32 m_RenderRest = 0;      // the part of a sample that RenderStep has left for its next call, in thousandths
     u32 Manager_MonoSources = 0, Manager_StereoSources = 0;
     CFastStringInt OpenALDllPath = u"libopenal.so.1";

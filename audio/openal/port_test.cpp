@@ -3,6 +3,7 @@
 #include "hms/sound_source.h"
 #include "plug/sound/audio_environment.h"
 #include "plug/sound/sound_engine.h"
+#include "plug/sound/sound_multi.h"
 #include "tests/fixtures.h"
 #include "tests/members.h"
 
@@ -100,6 +101,70 @@ TEST_F(OalPort, ASoundIsHeardAsSoonAsASourceIsFree)
     }
     EXPECT_LT(Measure(50, 100).Left, 10);
     EXPECT_GT(Measure(300, 100).Left, 1000);
+}
+
+// The sounds of many tyres need more sources than a device has, because each has two recordings.
+TEST_F(OalPort, ALoudSoundIsHeardBesideManyQuietOnes)
+{
+    ASSERT_TRUE(Port->Init());
+    const CMwNodRef<CPlugMusic> quiet = new CPlugMusic;
+    quiet->PlugFile = Resource->PlugFile;
+    quiet->AdditionalTracks = { Resource->PlugFile };
+    quiet->IsLooping = true;
+    quiet->Volume = 0.0001f;
+    Port->SetFixedTime(0);
+    Port->StartCapture(u"", 300);
+    for (int i = 0; i < 200; ++i) Port->CreateSound(quiet.Get(), EAudioBalanceGroup::Ambiance)->Play();
+    Port->AdvanceFixedTime(100);
+    Port->CreateSound(Resource.Get(), EAudioBalanceGroup::Ambiance)->Play();
+    for (int i = 0; i < 10; ++i) Port->AdvanceFixedTime(20);
+    EXPECT_GT(Measure(150, 100).Left, 1000);
+}
+
+TEST_F(OalPort, SoundsGiveTheirSourcesBack)
+{
+    ASSERT_TRUE(Port->Init());
+    Port->SetFixedTime(0);
+    const SOal& oal = Port->GetLibrary();
+    const auto countFree = [&] {
+        std::vector<u32> taken;
+        for (u32 source = 0; oal.alGenSources(1, &source), oal.alGetError() == AL_NO_ERROR;) taken.push_back(source);
+        oal.alDeleteSources(s32(taken.size()), taken.data());
+        return taken.size();
+    };
+    const size_t all = countFree();
+    const CMwNodRef<CPlugSound> engine = new CPlugSoundEngine;
+    engine->Volume = 1;
+    for (int round = 0; round < 10; ++round) {
+        for (int i = 0; i < 200; ++i)
+            Port->CreateSound(i % 2 ? engine.Get() : Resource.Get(), EAudioBalanceGroup::Ambiance)->Play();
+        Port->AdvanceFixedTime(10);
+        EXPECT_LT(countFree(), all - 100) << "the new sounds are heard at once";
+        while (!Port->Sounds.empty()) Port->DestroySound(Port->Sounds.back().Get());
+    }
+    Port->AdvanceFixedTime(100);
+    EXPECT_EQ(countFree(), all);
+}
+
+// If a wave is cut off, a click is heard.
+TEST_F(OalPort, ASoundStopsWithoutAClick)
+{
+    ASSERT_TRUE(Port->Init());
+    Resource->Mode = EPlugSoundMode::Static2d;
+    CAudioSound& sound = *Port->CreateSound(Resource.Get(), EAudioBalanceGroup::Menus);
+    Port->SetFixedTime(0);
+    Port->StartCapture(u"", 300);
+    sound.Play();
+    for (int i = 0; i < 30; ++i) {
+        if (i == 20) sound.Stop();
+        Port->AdvanceFixedTime(10);
+    }
+    EXPECT_GT(Measure(150, 50).Left, 1000);
+    EXPECT_LT(Measure(250, 50).Left, 10);
+    const s16* const heard = Captured();
+    int step = 0;
+    for (u32 i = 4410; i < 13000; ++i) step = std::max(step, std::abs(heard[i * 2] - heard[i * 2 - 2]));
+    EXPECT_LT(step, 1000);
 }
 
 TEST_F(OalPort, AudioEnvironmentAddsReverb)

@@ -10,13 +10,15 @@ u32 COalVoice::MakeSource()
     u32 source = 0;
     m_Oal.alGetError();
     m_Oal.alGenSources(1, &source);
+    if (m_Oal.alGetError() == AL_NO_ERROR) return source;
+    m_Port.DeleteEndedSources();
+    m_Oal.alGenSources(1, &source);
     return m_Oal.alGetError() == AL_NO_ERROR ? source : 0;
 }
 
 void COalVoice::ReleaseSources()
 {
-    for (const SSource& source : m_Sources)
-        if (source.Id) m_Oal.alDeleteSources(1, &source.Id);
+    for (const SSource& source : m_Sources) m_Port.EndSource(source.Id, source.Keeper);
     m_Sources.clear();
 }
 
@@ -52,7 +54,7 @@ void COalVoice::ApplyMix(SSource& source, const SAudioVoiceMix& mix, float gain,
 
 void COalVoice::PrepareSource(SSource& source, CPlugFileSnd& file)
 {
-    if (source.Id) m_Oal.alDeleteSources(1, &source.Id);
+    m_Port.EndSource(source.Id, source.Keeper);
     source = { MakeSource(), m_Port.GetKeeper(file) };
     const u32 buffer = static_cast<COalAudioBufferKeeper&>(*source.Keeper).GetOrCreateBuffer();
     if (!source.Id || !buffer) return;
@@ -71,7 +73,7 @@ void COalVoice::SetMix(const SAudioVoiceMix& mix)
         SSource& source = m_Sources[i];
         CPlugFileSnd* const file = i < tracks.size() ? tracks[i].File : nullptr;
         if (!file) { // this track has nothing to play now
-            if (source.Id) m_Oal.alDeleteSources(1, &source.Id);
+            m_Port.EndSource(source.Id, source.Keeper);
             source = {};
             continue;
         }
@@ -106,10 +108,8 @@ void COalEngineVoice::RefreshStaticProperties()
 
 void COalEngineVoice::ReleaseSources()
 {
-    if (m_Source.Id) m_Oal.alDeleteSources(1, &m_Source.Id);
-    if (m_Buffers[0]) m_Oal.alDeleteBuffers(kBlocks, m_Buffers);
+    if (m_Source.Id) m_Port.EndSource(m_Source.Id, nullptr, m_Buffers);
     m_Source = {};
-    m_Buffers[0] = 0;
 }
 
 void COalEngineVoice::SetMix(const SAudioVoiceMix& mix)

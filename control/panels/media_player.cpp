@@ -176,7 +176,6 @@ void CControlMediaPlayer::CreateSound()
     sound->Mode = EPlugSoundMode::Static2d;
     sound->Volume = 1;
     m_Sound = port->CreateSound(sound.Get(), isFilm ? EAudioBalanceGroup::Music : EAudioBalanceGroup::Menus);
-    if (m_Sound.Get()) port->InsertInPlayList(m_Sound.Get());
 }
 
 void CControlMediaPlayer::DestroySound()
@@ -191,8 +190,11 @@ void CControlMediaPlayer::Play()
     if (std::exchange(m_IsPlaying, true)) return;
     CreateSound(); // creates the sound again if `OnRemovedFromScene` has destroyed it
     if (CAudioSound* sound = m_Sound.Get()) {
-        // moves the sound to the end of the play list, because only the last playing sound of the list is heard
-        CAudioEngine::GetPort()->InsertInPlayList(sound);
+        // Moves the sound to the end of the play list, because only the last playing sound of the list is heard. A beep
+        // or a short message is heard beside the music.
+        constexpr float kLongestMessage = 10; // in seconds
+        if (!MediaAudio || Looping || MediaAudio->GetDuration() > kLongestMessage)
+            CAudioEngine::GetPort()->InsertInPlayList(sound);
         sound->Play();
     } else if (MediaVideo) {
         if (MediaVideo->IsFinished()) MediaVideo->Stop(true);

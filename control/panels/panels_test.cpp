@@ -273,4 +273,13 @@ TEST_F(Panels, AMediaPlayerLeavesNoSoundBehind)
     }
     EXPECT_GT(loud[1], 0);
     EXPECT_FLOAT_EQ(loud[0], 2 * loud[1]);
+
+    // A beep is heard beside the song.
+    const auto beep = makeMedia();
+    beep->AllocPcm(300, 1, true, 1000);
+    players[1]->Looping = false;
+    players[1]->SetMedia(*beep);
+    players[1]->Play();
+    port->AdvanceFixedTime(10);
+    EXPECT_FLOAT_EQ(Member<float>(*port, "CurSoundVolumeRms"), loud[0] * std::sqrt(2.f));
 }

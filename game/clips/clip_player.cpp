@@ -237,6 +237,7 @@ void CGameCtnMediaClipPlayer::UninstallAll()
     const CBlocks blocks = std::exchange(m_CollectedBlocks, {});
     for (CBlocks& bucket : m_Buckets) bucket.clear();
     for (const auto& block : blocks) Uninstall(*block);
+    if (m_Context.Owner && m_Context.Owner->AudioPort) m_Context.Owner->AudioPort->IsSceneMuted = false;
     if (m_Context.Owner && m_Context.Owner->Viewport) {
         m_Context.Owner->Viewport->RemoveOverlayZone(*m_Context.Scene2d->GetZone());
         SetStereoSeparationForced(false);

@@ -353,7 +353,6 @@ void CGameDrovalinkBrowser::StartMusicIfLoaded()
     sound->Mode = EPlugSoundMode::Static2d;
     sound->Volume = 1;
     m_MusicSound = port->CreateSound(sound.Get(), EAudioBalanceGroup::Music);
-    if (m_MusicSound) port->InsertInPlayList(m_MusicSound.Get());
     if (m_MusicSound) m_MusicSound->Play();
 }
 

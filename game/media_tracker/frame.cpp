@@ -1,3 +1,4 @@
+#include "audio/port.h"
 #include "game/application/ctn_app.h"
 #include "game/cameras/game_camera.h"
 #include "game/clips/blocks/ghost.h"
@@ -77,6 +78,7 @@ void CGameCtnZizuzUzeveda::PlayFrame(const SEditorHelperDrawContext& context)
     player->UpdateGhosts();
     if (scene) scene->UpdateManagers();
     player->ApplyRest();
+    if (App->AudioPort) App->AudioPort->IsSceneMuted = !player->IsPlaying(); // UninstallAll resets it
     Cameras->ShowView();
     const CGameCamera* const camera = GameCamera.Get();
     if (scene)

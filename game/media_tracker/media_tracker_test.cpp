@@ -667,6 +667,20 @@ TEST_F(MediaTracker, AClipStopsWhicheverWayItPlays)
     }
 }
 
+// Engines must not roar for as long as the author looks at one moment of a race.
+TEST_F(MediaTracker, TheSceneIsHeardOnlyWhileAClipPlays)
+{
+    Add<CGameCtnMediaBlockTime>(0, 4);
+    Open();
+    for (const char* const command : { "TimeStop", "TimePlay", "TimeStop" }) {
+        Do({ command });
+        Frames(5);
+        EXPECT_EQ(Game->AudioPort->IsSceneMuted, command == std::string_view("TimeStop"));
+    }
+    Editor->Deactivate();
+    EXPECT_FALSE(Game->AudioPort->IsSceneMuted);
+}
+
 // A shaken view always looks the same at the same time of a clip, also after the clip has been played.
 TEST_F(MediaTracker, ShakeEffectLooksTheSameAtTheSameTime)
 {

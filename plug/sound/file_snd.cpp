@@ -117,6 +117,8 @@ bool CPlugFileSnd::SaveAsWav(std::u16string_view path)
 
 CMwNodRef<CMwNod> CPlugFileSnd::CreateFallback() const { return new CPlugFileSndGen; }
 
+bool CPlugFileSnd::IsFallback() const { return Fid && IsKindOf(ClassIdOf<CPlugFileSndGen>); }
+
 // Returns the mean volume in decibels, or -100 if the file is too large or has no format: see CanAnalyzeSamples. For
 // quiet sounds the result is too high, because each sum starts with a value of -3 decibels instead of silence.
 float CPlugFileSnd::GetVolumeRms() const

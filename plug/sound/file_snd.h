@@ -34,6 +34,7 @@ class CPlugFileSnd : public CPlugFile, public CSystemFileWithFallback {
     u32 GetSampleCount() const { return HasFormat() && BlockAlign ? DataSize / BlockAlign : 0; } // the number of frames
     float GetDuration() const { return SamplesPerSec ? float(GetSampleCount()) / float(SamplesPerSec) : 0; }
     CMwNodRef<CMwNod> CreateFallback() const override; // returns a moment of silence
+    bool IsFallback() const; // true for the silence that stands in for a file that could not be decoded
 
     u32 FormatTag = 0; // 1: plain samples, 0: nothing usable
     u32 Channels = 0;

@@ -1,6 +1,7 @@
 #include "core/scoped_value.h"
 #include "core/stream.h"
 #include "hms/mgr_vis_dyna.h"
+#include "plug/sound/sound_surface.h"
 #include "plug/vehicle/vehicle_car_phy_tuning.h"
 #include "scene/environment/mgr_flock.h"
 #include "scene/particles/mgr_particle.h"
@@ -437,6 +438,28 @@ TEST_F(VehicleCar, PlaysEachOfItsSounds)
     }
     drive(0, 1, 100);
     for (u32 sound = 0; sound < kSoundCount; ++sound) EXPECT_GT(plays[sound], 0u) << sound;
+}
+
+TEST_F(VehicleCar, TyresAreHeardRollingDuringAnImpact)
+{
+    constexpr u32 kWheels = CPlugVehicleVisModel::kWheelSurface;
+    Look->Sounds[kWheels] = new CPlugLocatedSound;
+    Look->Sounds[kWheels]->Sound = new CPlugSoundSurface;
+    const auto car = AddCar();
+    const CSceneSoundSource* const rolling = car->GetVis()->GetSounds()->GetSource(kWheels);
+    const auto countImpacts = [&] {
+        return std::ranges::count_if(Scene->Sounds, [&](const auto& source) {
+            return source->GetSound() == rolling->GetSound() && source->GetHmsSource().Play &&
+                   source->GetHmsSource().Impact != 0;
+        });
+    };
+    car->SetLocation({ {}, { 0, 8, 0 } });
+    for (int i = 0; i < 300 && countImpacts() == 0; ++i) {
+        Step();
+        Scene->Update(Time, 0.01f);
+    }
+    EXPECT_EQ(countImpacts(), 1);
+    EXPECT_EQ(rolling->GetHmsSource().Impact, 0u);
 }
 
 TEST_F(VehicleCar, VisModelSetsTheVolumeOfItsSounds)

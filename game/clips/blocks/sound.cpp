@@ -84,7 +84,10 @@ void CGameCtnMediaBlockSound::LoadSound()
     Sound->Mode = EPlugSoundMode::Dynamic2d;
     Sound->RoomFxSend = IsMusic ? EAudioRoomFx::Music : EAudioRoomFx::UI;
     Sound->Volume = 1;
-    AudioSound = port->CreateSound(Sound.Get(), IsMusic ? EAudioBalanceGroup::Music : EAudioBalanceGroup::GameUI);
+    // All music of films has the same id, so that pieces that overlap are heard together.
+    constexpr u32 kMusicOfFilms = CAudioSound::kNoGroup - 1;
+    AudioSound = IsMusic ? port->CreateSound(Sound.Get(), EAudioBalanceGroup::Music, kMusicOfFilms)
+                         : port->CreateSound(Sound.Get(), EAudioBalanceGroup::GameUI);
 }
 
 void CGameCtnMediaBlockSound::DestroyAudioSound()

@@ -121,6 +121,29 @@ TEST_F(MediaSound, PlaysAtFullVolumeUntilItHasAPosition)
     EXPECT_LT(hear(0, { 10, 0, 10 }), loud / 2);
 }
 
+// The music of the game is heard again when that of the film ends. Two pieces of a film may overlap.
+TEST_F(MediaSound, MusicOfAFilmReplacesThatOfTheGame)
+{
+    const CMwNodRef<CPlugSound> song = new CPlugSound;
+    song->PlugFile = Model->PlugFile;
+    song->IsLooping = true;
+    song->Volume = 0.5f;
+    Port->CreateSound(song.Get(), EAudioBalanceGroup::Music)->Play();
+    const CMwNodRef<CGameCtnMediaBlockSound> next = new CGameCtnMediaBlockSound;
+    next->PlayCount = 3;
+    next->SetEnd(100);
+    next->MoveTo(14);
+    Clip.Add(*next);
+    Block->IsMusic = next->IsMusic = true;
+    Clip.Start(1);
+    for (const auto& [time, loudness] :
+         { std::pair(9.f, 0.5f), { 12, 1 }, { 15, std::sqrt(2.f) }, { 18, 1 }, { 25, 0.5f } }) {
+        SeeAt(time);
+        Port->AdvanceFixedTime(100);
+        EXPECT_FLOAT_EQ(Member<float>(*Port, "CurSoundVolumeRms"), loudness) << time;
+    }
+}
+
 TEST(MediaMusic, VolumeIsSeparateFromOtherSounds)
 {
     const CMwNodRef<CAudioPort> port = new CAudioPortNull;

@@ -48,7 +48,10 @@ void PlayHorn(const CGameCtnApp& app, CSystemFid& file)
 {
     const CMwNodRef<CPlugFileSnd> horn = LoadHorn(file);
     if (!IsHorn(horn.Get()) || !app.AudioPort) return;
+    static CMwNodLink<CPlugSound> s_Former; // ends before the next one, so that they can be compared
+    if (s_Former) app.AudioPort->DestroyOneShotSounds(true, s_Former.Get());
     const CMwNodRef<CPlugSound> sound = new CPlugSound;
+    s_Former = sound.Get();
     sound->PlugFile = horn;
     sound->Mode = EPlugSoundMode::Static2d;
     app.AudioPort->PlayOneShot2d(sound.Get(), EAudioBalanceGroup::Menus);

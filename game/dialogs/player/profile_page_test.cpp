@@ -109,6 +109,15 @@ TEST_F(ProfilePage, HornDialogOpensInTheFolderOfTheCurrentHorn)
     EXPECT_EQ(Game->BasicDialogs->GetChosenFolder() + Game->BasicDialogs->String, u"Loud\\A.wav");
 }
 
+TEST_F(ProfilePage, OneHornAtATimeIsTriedOut)
+{
+    const size_t others = Game->AudioPort->Sounds.size();
+    for (const char* const name : { "A.wav", "B.wav" }) {
+        PlayHorn(*Game, SaveSound(name, 1, 5000));
+        EXPECT_EQ(Game->AudioPort->Sounds.size(), others + 1);
+    }
+}
+
 TEST_F(ProfilePage, HornsAreShortSounds)
 {
     EXPECT_TRUE(IsValidHornFile(SaveSound("A.wav", 1, 10000)));

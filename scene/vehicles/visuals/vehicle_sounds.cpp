@@ -2,6 +2,7 @@
 
 #include "plug/sound/file_snd.h"
 #include "plug/sound/located_sound.h"
+#include "plug/sound/sound_surface.h"
 #include "plug/vehicle/vehicle_car_phy_tuning.h"
 #include "scene/objects/mobil.h"
 #include "scene/pocs/sound_manager.h"
@@ -15,10 +16,9 @@ CVehicleSounds::CVehicleSounds(const CPlugVehicleVisModel& model, const SVehicle
                                CSceneSoundManager& manager)
     : m_Model(model), m_Params(params), m_Manager(&manager), m_EngineVolume(params.EngineVolume)
 {
-    const u32 count = params.IsBasic ? kWheelSurfaceFront : kSoundCount;
-    for (u32 i = 0; i < count; ++i) {
-        const CPlugLocatedSound* const sound = model.Sounds[i].Get();
-        if (!sound || !sound->Sound) continue;
+    for (u32 i = 0; i < kSourceCount; ++i) {
+        const CPlugLocatedSound* const sound = FindSound(i);
+        if (!sound || !sound->Sound || (params.IsBasic && i >= kWheelSurfaceFront && i != kRearImpact)) continue;
         m_Sources[i] = manager.CreateSoundSource(
             sound->Sound.Get(), i == kBodySurface ? EAudioBalanceGroup::Bengs : EAudioBalanceGroup::Player,
             params.AudioGroupId, sound->Loc, {}, false);
@@ -34,6 +34,14 @@ CVehicleSounds::~CVehicleSounds()
 {
     for (const CMwNodRef<CSceneSoundSource>& source : m_Sources)
         if (source && m_Manager) m_Manager->DestroySoundSource(*source);
+}
+
+// Returns the sound that the source plays. Returns null for the impacts of wheels whose sound has none.
+const CPlugLocatedSound* CVehicleSounds::FindSound(u32 source) const
+{
+    if (source < kSoundCount) return m_Model.Sounds[source].Get();
+    const auto& wheels = m_Model.Sounds[source == kRearImpact ? kWheelSurface : kWheelSurfaceFront];
+    return wheels && NodAs<CPlugSoundSurface>(wheels->Sound.Get()) ? wheels.Get() : nullptr;
 }
 
 CSceneSoundSource* CVehicleSounds::GetSource(u32 sound) const { return m_Sources[sound].Get(); }
@@ -94,9 +102,10 @@ void CVehicleSounds::Update(const SFrame& frame, CVehicleImpacts& impacts)
     SetLooping(kBrakes, state.IsBraking && !state.IsInWater);
     SetLooping(kSparkles, std::ranges::max(state.ScrapeFlags) > 0.5f);
     UpdateImpacts(frame, impacts);
-    for (u32 i = 0; i < kSoundCount; ++i) {
-        if (!m_Sources[i] || !m_Model.Sounds[i]) continue;
-        m_Sources[i]->SetLocation(GmIso4(m_Model.Sounds[i]->Loc).MultLeft(state.Location));
+    for (u32 i = 0; i < kSourceCount; ++i) {
+        const CPlugLocatedSound* const sound = FindSound(i);
+        if (!m_Sources[i] || !sound) continue;
+        m_Sources[i]->SetLocation(GmIso4(sound->Loc).MultLeft(state.Location));
         m_Sources[i]->SetVelocity(state.Velocity);
     }
 }
@@ -191,13 +200,14 @@ void CVehicleSounds::UpdateImpacts(const SFrame& frame, CVehicleImpacts& impacts
     const auto hit = [&](u32 sound, u32 level, u8 material) {
         if (!m_Sources[sound] || level == 0 || !isHeard(material)) return;
         CHmsSoundSource& source = m_Sources[sound]->GetHmsSource();
-        if (sound == kBodySurface) source.SurfaceId = material, source.Volume = loudness;
-        if (level <= source.Impact) return;
+        if (sound == kBodySurface) source.Volume = loudness;
+        if (level <= source.Impact && m_Sources[sound]->IsBusy()) return;
+        source.SurfaceId = material;
         source.Impact = level;
         Play(sound);
     };
-    hit(kWheelSurface, impacts.RearWheels, impacts.WheelMaterial);
-    hit(kWheelSurfaceFront, impacts.FrontWheels, impacts.WheelMaterial);
+    hit(kRearImpact, impacts.RearWheels, impacts.WheelMaterial);
+    hit(kFrontImpact, impacts.FrontWheels, impacts.WheelMaterial);
     hit(kBodySurface, impacts.Body, impacts.BodyMaterial);
 
     constexpr u32 kPause = 200;

@@ -42,6 +42,9 @@ public:
     CSceneSoundSource* GetSource(u32 sound) const;
 
 private:
+    // The impacts of an axle have a source of their own, because its tyres go on rolling.
+    enum : u32 { kRearImpact = CPlugVehicleVisModel::kSoundCount, kFrontImpact, kSourceCount };
+    const CPlugLocatedSound* FindSound(u32 source) const;
     void Play(u32 sound);
     void SetLooping(u32 sound, bool isOn);
     void UpdateWheels(const SFrame& frame, u8 wheelMaterial);
@@ -52,7 +55,7 @@ private:
     const CPlugVehicleVisModel& m_Model;
     const SVehicleSoundParams m_Params;
     CMwNodLink<CSceneSoundManager> m_Manager;
-    std::array<CMwNodRef<CSceneSoundSource>, CPlugVehicleVisModel::kSoundCount> m_Sources;
+    std::array<CMwNodRef<CSceneSoundSource>, kSourceCount> m_Sources;
     float m_EngineVolume = 0;
     s32 m_LastGear = -1;
     bool m_WasRoaring = false, m_WasBraking = false;
