@@ -161,12 +161,16 @@ TEST_F(ControlLayouts, ChildrenStandWhereTheFramePutsThem)
     moved.Transl.x = 1;
     inner->ParamSetByPath(place, &moved);
 
-    // A layout moves the control only if the frame around it has a box of its own, not one that follows from its
-    // content.
+    // A layout aligns the control with an edge only if the frame around it has a box of its own, not one that follows
+    // from its content. It can centre the control in either.
     leaf->SetIsVisible(true);
     leaf->Layout = new CControlLayout;
     Frame();
     EXPECT_TRUE(leaf->GetLocation().Transl.IsNearlyEqual({ 1.3f, 0.2f, -0.02f }));
+    leaf->Layout->AlignHorizontal = EAlignHorizontal::HCenter;
+    inner->Draw();
+    EXPECT_TRUE(leaf->GetLocation().Transl.IsNearlyEqual({ 1.5f, 0.5f, -0.02f }));
+    leaf->Layout->AlignHorizontal = EAlignHorizontal::Left;
     inner->IsBoxFromContent = false;
     inner->Box = { { 0, 0, 0 }, { 5, 5, 0 } };
     inner->Draw();

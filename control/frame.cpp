@@ -56,13 +56,15 @@ void CControlFrame::SetChildPlace(u32 index, const GmIso4& place)
     MarkLayoutDirty();
 }
 
-// A layout aligns the child within the frame's box. A frame whose box follows from its children leaves them in place.
+// A layout aligns the child within the frame's box. A frame whose box follows from its children has no edges to align
+// them with. There, a layout only counts if it centres both ways: the child's middle comes to the frame's own place.
 GmIso4 CControlFrame::ComputeChildRelativeLocation(u32 index, const GmBoxAligned* box)
 {
     GmIso4 location = ChildsRelativeLocations[index];
     CControlBase& child = *Childs[index];
-    if (child.Layout && !IsBoxFromContent && !Box.IsEmpty())
-        child.Layout->ComputeOffset(&location.Transl, Box, box ? *box : child.ComputeBox());
+    const GmBoxAligned cell = IsBoxFromContent ? GmBoxAligned() : Box;
+    if (child.Layout && (!cell.IsEmpty() || child.Layout->IsCentred()))
+        child.Layout->ComputeOffset(&location.Transl, cell, box ? *box : child.ComputeBox());
     return location;
 }
 

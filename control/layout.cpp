@@ -22,6 +22,12 @@ MW_CLASS_TABLE(CControlLayout) = {
 };
 // clang-format on
 
+bool CControlLayout::IsCentred() const
+{
+    return AlignHorizontal == EAlignHorizontal::HCenter &&
+           (AlignVertical == EAlignVertical::VCenter || AlignVertical == EAlignVertical::VCenter2);
+}
+
 GmBoxAligned CControlLayout::AddPadding(GmBoxAligned box) const
 {
     box.HalfDiag += { PaddingHorizontal, PaddingVertical, 0 };

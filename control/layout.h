@@ -11,6 +11,7 @@ using EAlignVertical = CPlugTreeGenText::EAlignVertical;
 class CControlLayout : public CMwNod {
     MW_CLASS(CControlLayout, CMwNod)
 
+    bool IsCentred() const; // both ways
     GmBoxAligned AddPadding(GmBoxAligned box) const;
     // Sets `offset` so that the child is aligned in the cell. An axis without an alignment keeps its value.
     void ComputeOffset(GmVec3* offset, const GmBoxAligned& cell, const GmBoxAligned& child) const;

@@ -142,8 +142,9 @@ void CControlCredit::BuildLabels()
             label->AlignHorizontal = line.AlignHorizontal;
             label->Label = line.Text;
             m_Column->AddControl(*label, { 0, -y, 0 });
-            label->FitToVisual();
-            y += label->GetHeight() + lineGap;
+            // The label has no size yet, because its column is not in the scene.
+            const float height = label->GetStyleOrDefault().GetTextLook(ETextMode::Normal).Height;
+            y += float(label->GetLineCount()) * height + lineGap;
         }
         y += blockGap;
     }

@@ -15,6 +15,7 @@
 #include "scene/scene3d.h"
 #include "tests/controls.h"
 #include "tests/fixtures.h"
+#include "tests/members.h"
 #include "tests/recording_viewport.h"
 
 namespace {
@@ -44,6 +45,10 @@ TEST_F(Panels, CreditsMoveUpUntilTheLastLineHasLeft)
     file->Text = "<credits><Block><title>Art</title><text "
                  "halign='Right'>A</text></Block><block><text>B</text></block></credits>";
     const auto credits = CreateControl<CControlCredit>();
+    const CMwNodRef<CControlStyle> style = new CControlStyle;
+    style->Font = NewFont().Get();
+    style->FontHeight = 0.5f;
+    WriteMember(*credits, "StyleText", style.Nod());
     ASSERT_TRUE(credits->LoadFromText(*file));
     file->Text = "<block><text>";
     EXPECT_FALSE(credits->LoadFromText(*file));
@@ -53,6 +58,7 @@ TEST_F(Panels, CreditsMoveUpUntilTheLastLineHasLeft)
     auto& column = static_cast<CControlFrame&>(*credits->GetChilds()[0]);
     ASSERT_EQ(column.GetChilds().size(), 3u);
     EXPECT_EQ(column.GetChilds()[1]->AlignHorizontal, EAlignHorizontal::Right);
+    EXPECT_FLOAT_EQ(column.GetChildPlace(1).Transl.y - column.GetChildPlace(2).Transl.y, 0.5f);
     // Replaces all lines of the credits by a single control, which reaches from 0.5 to 4.5 below the column's origin.
     column.RemoveAllControls();
     const auto tall = CreateControl<CTestControl>();

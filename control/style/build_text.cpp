@@ -129,6 +129,7 @@ static void AlignPicture(CPlugTree& tree, const SControlText& text)
     if (text.AlignHorizontal != EAlignHorizontal::None) move.Transl.x = offset.x - half.x - center.x;
     if (text.AlignVertical != EAlignVertical::None) move.Transl.y = offset.y - half.y - center.y;
     visual->Transform2D(move);
+    visual->ComputeBBox();
 }
 
 void CControlStyle::BuildTextWithIcon(CMwNodRef<CPlugTree>* tree, CControlBase& control, const SControlText& text,

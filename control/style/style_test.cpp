@@ -1,5 +1,6 @@
 #include "control/style/style_sheet.h"
-#include "plug/geometry/visuals/visual.h"
+#include "plug/file/bitmap.h"
+#include "plug/geometry/visuals/visual_2d.h"
 #include "tests/controls.h"
 #include "tests/fixtures.h"
 
@@ -131,6 +132,25 @@ TEST_F(ControlStyles, AlignTextsWithinTheirBox)
     CMwNodRef<CPlugTree> tree = new CPlugTree;
     Style->BuildText(&tree, *control, { .Text = u"ab" });
     EXPECT_FALSE(tree) << "no font, no text";
+}
+
+TEST_F(ControlStyles, PutTextsBesideTheirPicture)
+{
+    Style->Font = NewFont().Get();
+    const auto control = Add("Button");
+    const CMwNodRef<CFuncEnum> icons = new CFuncEnum;
+    icons->SetWantedCount(kIconStateCount);
+    icons->Values[kIconNormal] = new CPlugBitmap;
+    for (const auto side : { EAlignHorizontal::Left, EAlignHorizontal::Right }) {
+        CMwNodRef<CPlugTree> tree;
+        Style->BuildTextWithIcon(&tree, *control, { .Text = u"ab", .AlignHorizontal = side }, { .Icons = icons.Get() });
+        ASSERT_EQ(tree->GetChilds().size(), 2u);
+        const CPlugTree &picture = *tree->GetChilds()[0], &words = *tree->GetChilds()[1];
+        const auto corners = static_cast<CPlugVisual2D&>(*picture.Visual).GetVertexArray();
+        for (const SPlugVertex2D& corner : corners)
+            EXPECT_TRUE(side == EAlignHorizontal::Left ? words.BBox.Max().x < corner.Pos.x
+                                                       : words.BBox.Min().x > corner.Pos.x);
+    }
 }
 
 TEST_F(ControlStyles, DrawTheFocusAreaBehindAControl)

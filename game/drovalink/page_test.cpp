@@ -14,6 +14,8 @@
 #include "game/drovalink/page_budget.h"
 #include "game/files/game_fid.h"
 #include "game/user_folders.h"
+#include "plug/shading/material.h"
+#include "plug/shading/shader_generic.h"
 #include "system/packs/pack_manager.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
@@ -40,6 +42,17 @@ std::string Text(CMwNod& nod, const char* member)
     CFastStringInt text;
     EXPECT_EQ(nod.GetMemberText(member, &text), kParamDone);
     return ToUtf8(text);
+}
+
+// Counts the quads that show a picture. The others must show nothing, not a black area.
+size_t CountPictures(const CGameDrovalinkPage& page)
+{
+    return std::ranges::count_if(page.GetMainFrame()->Controls, [](const auto& quad) {
+        CPlugMaterial* const material = quad->Control->GetStyleOrDefault().FocusAreaMaterial.Get();
+        const auto* const shader = material ? dynamic_cast<CPlugShaderGeneric*>(material->GetShader()) : nullptr;
+        EXPECT_TRUE(shader && (!shader->BitmapApply.empty() || shader->Colors.DiffuseAlpha == 0));
+        return shader && !shader->BitmapApply.empty();
+    });
 }
 
 } // namespace
@@ -185,19 +198,14 @@ TEST_F(Pages, PicturesAppearWhenTheyArrive)
     std::string quads;
     for (int i = 0; i < 10; ++i) quads += "<quad class='q' style='Unknown' image='http://h.x/i.tga'/>";
     Show(quads, { .RefreshTime = 0 });
-    const auto countPictures = [&] {
-        return std::ranges::count_if(Page->GetMainFrame()->Controls, [](const auto& quad) {
-            return bool(quad->Control->GetStyleOrDefault().FocusAreaMaterial);
-        });
-    };
     Update();
-    EXPECT_EQ(countPictures(), 0);
+    EXPECT_EQ(CountPictures(*Page), 0u);
     files.Disk.Write("user/i.tga", TinyPicture());
     CSystemPackDesc& desc = *packs.GetPackDescForUrl("http://h.x/i.tga");
     desc.SetFid(files->GetUserFolder()->GetFidByPath(u"i.tga"));
     desc.IsValid = true;
     Update();
-    EXPECT_EQ(countPictures(), 10);
+    EXPECT_EQ(CountPictures(*Page), 10u);
     EXPECT_EQ(requestCount, 1u);
     desc.IsValid = false;
     WriteMember(*Page->GetMainFrame()->Controls[0], "Substyle", CFastString("a"));
@@ -514,15 +522,10 @@ TEST_F(Pages, LimitTheTotalSizeOfUnpackedPictures)
         desc.IsValid = true;
     }
     const CLogCapture quiet;
-    const auto countPictures = [](const CGameDrovalinkPage& page) {
-        return std::ranges::count_if(page.GetMainFrame()->Controls, [](const auto& quad) {
-            return bool(quad->Control->GetStyleOrDefault().FocusAreaMaterial);
-        });
-    };
     Update();
-    EXPECT_LT(countPictures(*Page), 8);
+    EXPECT_LT(CountPictures(*Page), 8u);
     for (int i = 0; i < 10; ++i) Update();
-    EXPECT_EQ(countPictures(*Page), 8);
+    EXPECT_EQ(CountPictures(*Page), 8u);
     Page = nullptr;
 
     // The page of the loading screen has no script, and is never updated.
@@ -531,7 +534,7 @@ TEST_F(Pages, LimitTheTotalSizeOfUnpackedPictures)
     ASSERT_TRUE(document.LoadFromMemory("<drovalink version='1'>" + quads + "</drovalink>"));
     const CMwNodRef<CGameDrovalinkPage> screen = new CGameDrovalinkPage({ .Host = &Host });
     screen->LoadFromXml(document.RootElement());
-    EXPECT_EQ(countPictures(*screen), 8);
+    EXPECT_EQ(CountPictures(*screen), 8u);
     screen->Clear();
     Host.Media.clear();
 }

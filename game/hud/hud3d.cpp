@@ -65,10 +65,10 @@ struct CGameHud3d::SPicture {
     CMwNodRef<CPlugTree> Tree;
 };
 
-CGameHud3d::CGameHud3d(CScene3d& scene)
-    : Shapes(scene), Overlay(new CScene2d), m_Scene(&scene), m_Drawer(std::make_unique<CSceneHelperDrawer>(*Overlay))
+CGameHud3d::CGameHud3d(CScene3d& scene) : Shapes(scene), Overlay(new CScene2d), m_Scene(&scene)
 {
     Overlay->SetOverlayRect({ -1, -1 }, { 1, 1 });
+    m_Drawer = std::make_unique<CSceneHelperDrawer>(*Overlay); // only now, because SetOverlayRect makes the zone
 }
 
 CGameHud3d::~CGameHud3d() = default;
@@ -118,7 +118,7 @@ void CGameHud3d::RemoveObjectMarker(const SHud3dMarker& marker)
 
 static float GetPictureWidth(const SHud3dSettings& settings) { return settings.DisplaySize * 0.015f; }
 
-SHud3dLayout::SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, GmVec2 anchor)
+SHud3dLayout::SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, GmVec2 anchor, float halfWidth)
     : PictureWidth(GetPictureWidth(settings))
 {
     constexpr float kEdge = 0.99f;
@@ -132,11 +132,12 @@ SHud3dLayout::SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, 
     Size = { std::max(row, parts.HasIcon ? parts.IconSize : 0) + 2 * margin,
              PictureWidth * kAspect + margin + gauges + icon };
 
-    const auto clamp = [](float center, float size) {
-        const float most = std::max(kEdge - size / 2, 0.f);
+    const auto clamp = [](float center, float size, float edge) {
+        const float most = std::max(kEdge * edge - size / 2, 0.f);
         return std::clamp(center, -most, most);
     };
-    Center = { clamp(anchor.x, Size.x), clamp(anchor.y + settings.ScreenCartoucheAltitude, Size.y) };
+    Center = { clamp(anchor.x * halfWidth, Size.x, halfWidth),
+               clamp(anchor.y + settings.ScreenCartoucheAltitude, Size.y, 1) };
     float x = Center.x + Size.x / 2 - margin;
     const float y = Center.y - icon;
     IconCenter = { x - parts.IconSize / 2, Center.y };
@@ -183,6 +184,9 @@ void CGameHud3d::Update(const CSceneCamera& camera)
     SHud3dView view = { .Camera = camera.GetLocation(), .Projection = {}, .NowMs = MwGetTime(EMwClock::Computer) };
     view.Projection.SetProjection(camera.GetHmsCamera().Projection, true);
     if (m_Scene && m_Scene->ScenePhy) view.Zone = m_Scene->ScenePhy->MgrCollision.Get();
+    // The overlay gets the shape of the view, so that letters and pictures keep theirs.
+    const float halfWidth = camera.GetHmsCamera().GetRatioXY() / SHud3dLayout::kAspect;
+    Overlay->GetZone()->Frustum = { true, -halfWidth, -1, -1, halfWidth, 1, 1 };
     const SSceneHelperDrawSet& set = m_Drawer->TakeDrawSet();
     m_ShownCount = 0;
     for (FLabels* labels : { &m_Markers, &m_Players }) {
@@ -228,9 +232,11 @@ void CGameHud3d::Draw(const SSceneHelperDrawSet& set, SLabel& label, const SHud3
     };
     if (parts.CountWithoutGauges() == 0) return;
     ++m_ShownCount;
+    const float longestName = Settings.NameClipLengthSizeRatio * GetPictureWidth(Settings);
     if (parts.HasName && m_Font)
-        parts.NameWidth = m_Font->MeasureText(marker.Text, { GetPictureWidth(Settings), Settings.NameRatioXY });
-    const SHud3dLayout layout(Settings, parts, place.Anchor);
+        parts.NameWidth = std::min(
+            longestName, m_Font->MeasureText(marker.Text, { GetPictureWidth(Settings), Settings.NameRatioXY }));
+    const SHud3dLayout layout(Settings, parts, place.Anchor, Overlay->GetZone()->Frustum.XMax);
     CPlugVisualIndexedTriangles& quads = *set.Triangles1;
     if (Settings.DisplayBg && !(parts.HasIcon && parts.CountWithoutGauges() == 1)) {
         const GmColor& tint = isPlayer ? Settings.PlayerBaseTint : Settings.MarkerBaseTint;
@@ -249,12 +255,17 @@ void CGameHud3d::Draw(const SSceneHelperDrawSet& set, SLabel& label, const SHud3
     if (parts.HasWhiteSquare)
         AddQuad(quads, layout.SquareCenter, { layout.PictureWidth, layout.PictureWidth * SHud3dLayout::kAspect }, 0.2f,
                 { 1, 1, 1, 1 });
-    if (parts.HasName)
-        set.DrawText(marker.Text, { layout.NameStart.x, layout.NameStart.y, 0.1f },
-                     { .TextHeight = layout.PictureWidth,
+    if (parts.HasName && m_Font) {
+        const float height = layout.PictureWidth * SHud3dLayout::kAspect,
+                    baseLine = layout.NameStart.y - (1 - m_Font->GetAscentRatio()) * height;
+        set.DrawText(marker.Text, { layout.NameStart.x, baseLine, 0.1f },
+                     { .TextHeight = height,
+                       .RatioXY = Settings.NameRatioXY / SHud3dLayout::kAspect,
+                       .ClipWidth = longestName,
                        .Color = { 1, 1, 1, alpha },
-                       .VAlign = SSceneDebugTextStyle::Middle,
+                       .VAlign = SSceneDebugTextStyle::Above,
                        .HasShadow = Settings.ForceNameShadow });
+    }
     DrawGauges(quads, marker, layout, alpha);
 }
 

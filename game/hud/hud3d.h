@@ -13,14 +13,15 @@ struct SHud3dLayout;
 struct SHud3dSettings {
     bool Players = true, Markers = true, DisplayAvatar = true, DisplayName = true, DisplayBg = true;
     bool DoDistanceFade = true;
-    float DistMax = 500, DisplaySize = 3;
-    GmColor PlayerBaseTint{ 1, 1, 1 }, MarkerBaseTint{ 1, 1, 1 };
+    float DistMax = 500, DisplaySize = 2;
+    GmColor PlayerBaseTint, MarkerBaseTint; // dark, because the names are white
     float PlayerBaseAlpha = 1, MarkerBaseAlpha = 1;
     // `WorldCartoucheAltitude` raises a label above its object in the scene, in metres. `ScreenCartoucheAltitude`
     // raises the label further on the screen, where 1 is half of the screen's height.
     float WorldCartoucheAltitude = 0.5f, ScreenCartoucheAltitude = 0.1f;
     bool ForceNameShadow = false;
-    float NameClipLengthSizeRatio = 1, NameRatioXY = 1;
+    float NameClipLengthSizeRatio = 20; // how many times wider than an avatar a name can be; the rest is cut off
+    float NameRatioXY = 1;
     float LineWidthRatio = 0.001f, GaugeYPos = -1.2f, GaugeHeight = 0.005f, GaugeWidth = 0.05f;
     u32 VisibilityFadeDuration = 1000, VisibilityTestPeriod = 500; // ms
 
@@ -79,10 +80,11 @@ private:
     size_t m_ShownCount = 0;
 };
 
-// The places of a label's parts on the screen. x runs from -1 at the right edge to 1 at the left one, y from -1 at the
-// bottom to 1 at the top. The heights of pictures are multiplied by kAspect, so that squares look square.
+// The places of a label's parts on the screen. x runs from -`halfWidth` at the right edge to `halfWidth` at the left
+// one, y from -1 at the bottom to 1 at the top. The heights of pictures are multiplied by kAspect, so that squares look
+// square.
 struct SHud3dLayout {
-    static constexpr float kAspect = 16 / 9.f;
+    static constexpr float kAspect = 16 / 9.f; // `halfWidth` is 1 in a view of this shape
 
     struct SParts {
         bool HasName = false, HasAvatar = false, HasWhiteSquare = false, HasIcon = false;
@@ -90,7 +92,7 @@ struct SHud3dLayout {
         u32 GaugeCount = 0;
         u32 CountWithoutGauges() const { return u32(HasName) + HasAvatar + HasWhiteSquare + HasIcon; }
     };
-    SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, GmVec2 anchor);
+    SHud3dLayout(const SHud3dSettings& settings, const SParts& parts, GmVec2 anchor, float halfWidth);
 
     float PictureWidth;                                       // the width of the avatar and of the white square
     GmVec2 Center, Size;                                      // the label's box, which is kept on the screen

@@ -5,6 +5,7 @@
 #include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "scene/pocs/camera.h"
 #include "scene/scene2d.h"
+#include "tests/controls.h"
 #include "tests/scenes.h"
 
 #include <gtest/gtest.h>
@@ -64,9 +65,10 @@ TEST(Hud3dLayout, KeepsTheWholeBoxOnTheScreen)
 {
     const SHud3dSettings settings;
     const SHud3dLayout::SParts parts = { .HasName = true, .HasAvatar = true, .NameWidth = 0.3f, .GaugeCount = 2 };
+    constexpr float kHalfWidth = 0.5f;
     for (const GmVec2 anchor : { GmVec2{ 1, 1 }, { -1, -1 }, { 0, 0 }, { 0.95f, -3 } }) {
-        const SHud3dLayout layout(settings, parts, anchor);
-        EXPECT_LE(std::fabs(layout.Center.x) + layout.Size.x / 2, 0.99001f);
+        const SHud3dLayout layout(settings, parts, anchor, kHalfWidth);
+        EXPECT_LE(std::fabs(layout.Center.x) + layout.Size.x / 2, 0.99001f * kHalfWidth);
         EXPECT_LE(std::fabs(layout.Center.y) + layout.Size.y / 2, 0.99001f);
         EXPECT_LT(layout.NameStart.x, layout.AvatarCenter.x);
     }
@@ -113,6 +115,35 @@ TEST(Hud3dShapes, BecomeQuadsAndLinesInTheScene)
     const size_t before = scene->Mobils.size();
     shapes.Update({}, 100);
     EXPECT_EQ(scene->Mobils.size(), before + 2) << "quads and lines";
+}
+
+// Each letter of the font is as wide as it is high, and so it must look, whatever the shape of the view is.
+TEST(Hud3d, NamesFillTheirPlateHoweverLongTheyAre)
+{
+    const auto scene = NewScene<CScene3d>();
+    const CMwNodRef<CGameHud3d> hud = new CGameHud3d(*scene);
+    const CMwNodRef<CSceneCamera> camera = new CSceneCamera;
+    scene->AddObject(*camera);
+    hud->SetFont(NewFont().Get());
+    hud->Settings.ScreenCartoucheAltitude = 0; // so that no line leads from the plate to the object
+    SHud3dMarker& marker = hud->AddBoxMarker({ {}, { 0, 0, 30 } }, { {}, { 1, 1, 1 } });
+    for (const auto& [length, ratio] : { std::pair(1u, 16 / 9.f), { 500u, 16 / 9.f }, { 1u, 0.5f }, { 1u, 3.f } }) {
+        marker.Text.assign(length, u'A');
+        camera->GetHmsCamera().SetRatioXY(ratio);
+        hud->Update(*camera);
+        GmBoxAligned plate, name;
+        for (const auto& tree : hud->GetOverlay().Mobils[0]->GetTree()->GetChilds())
+            if (!tree->Visual)
+                name = tree->BBox;
+            else if (tree->Flags.IsVisible)
+                plate.SetAroundPoints(tree->Visual->FindVertexData<GmVec3>(EPlugVertexUsage::Position));
+        EXPECT_NEAR(name.Center.x, plate.Center.x, 1e-4f);
+        EXPECT_NEAR(name.Center.y, plate.Center.y, 1e-4f);
+        const float shownLetters = std::min(float(length), hud->Settings.NameClipLengthSizeRatio);
+        const float halfWidth = hud->GetOverlay().GetZone()->GetShownBox().HalfDiag.x;
+        EXPECT_NEAR(name.HalfDiag.x / halfWidth * ratio, name.HalfDiag.y * shownLetters, 1e-4f);
+    }
+    camera->RemoveFromScene();
 }
 
 TEST(Hud3d, ShowsAtMost256Labels)

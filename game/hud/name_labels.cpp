@@ -62,6 +62,9 @@ void CNameLabels::UpdateLabels()
     const bool isPictured = g_PlayerServices.ShowsAvatars();
     for (SName& name : m_Names)
         name.Label->Avatar = isPictured && *name.Avatar ? (*name.Avatar)->GetImage(CGameAvatar::Normal) : nullptr;
+    // An editor shows the scene in a part of the screen, beside its controls.
+    const GmRect& rect = m_Camera->SceneCamera->GetHmsCamera().DrawRect;
+    GetOverlay().SetOverlayRect({ rect.XMin, rect.YMin }, { rect.XMax, rect.YMax });
     Update(*m_Camera->SceneCamera);
 }
 

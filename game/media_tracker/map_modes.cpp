@@ -203,8 +203,11 @@ static CMwNodRef<CSceneMobil> NewArrow(float size)
     const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
     visual->AddPolygon({ { -half, 0, 0 }, { half, 0, 0 }, { half, 0, head }, { -half, 0, head } }, color);
     visual->AddPolygon({ { -wide, 0, head }, { wide, 0, head }, { 0, 0, size } }, color);
+    visual->ComputeBBox();
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->SetVertexColor(CPlugShaderGeneric::CopyVertex);
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
-    tree->SetVisual(visual.Get(), CMwNodRef<CPlugShaderApply>(new CPlugShaderApply).Get());
+    tree->SetVisual(visual.Get(), shader.Get());
     const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
     mobil->SetTree(tree.Get());
     return mobil;

@@ -421,6 +421,10 @@ TEST_F(MediaTracker, NamesOfPlayersAreShownOnDemand)
     Open();
     WriteMember(*Editor, "IsDisplayPlayerNames", true);
     ASSERT_TRUE(Game->GameScene->Hud3d);
+    Frame();
+    const CHmsZoneOverlay& names = *Game->GameScene->Hud3d->GetOverlay().GetZone();
+    const auto& [min, max] = std::pair(names.DrawRectMin, names.DrawRectMax);
+    EXPECT_EQ(Editor->GetViewRect(), (GmRect{ min.x, min.y, max.x, max.y })) << "beside the controls of the editor";
     WriteMember(*Editor, "IsDisplayPlayerNames", false);
     EXPECT_FALSE(Game->GameScene->Hud3d->Settings.Players);
     Close();

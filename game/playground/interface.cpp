@@ -240,6 +240,9 @@ void CGamePlaygroundInterface::UpdateNameLabels()
         }
         names.push_back({ player.Get(), color, GetNameVisibility(GetUIConfig(), isAlly) });
     }
+    // In a crowd, the names of distant cars would hide the road. Only a mode that pins names wants them from far away.
+    const auto isPinned = [](const auto& name) { return name.Visibility == EHud3dVisibility::Pinned; };
+    Hud3d->Settings.DistMax = std::ranges::any_of(names, isPinned) ? SHud3dSettings().DistMax : 100;
 }
 
 void CGamePlaygroundInterface::Update()

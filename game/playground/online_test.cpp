@@ -151,16 +151,19 @@ TEST_F(OnlinePlayground, NamesDifferBetweenAlliesAndOpponents)
 
     // Returns the colour behind the name, or black if no name is seen.
     const auto look = [&] {
+        using enum EPlugVertexUsage;
         Run(250);
-        for (const auto& mobil : Game->GameScene->Hud3d->GetOverlay().Mobils)
-            for (const auto& tree : mobil->GetTree()->GetChilds())
+        for (const CHmsCorpus* const corpus : Game->GameScene->Hud3d->GetOverlay().GetZone()->CorpusVisibles)
+            for (const auto& tree : corpus->Item->GetTree()->GetChilds())
                 if (const auto* const quads = NodAs<CPlugVisualIndexedTriangles>(tree->Visual.Get());
-                    quads && quads->GetOwnVertexCount() > 0)
-                    return quads->GetVertexArray()[0].Color;
+                    quads && quads->GetOwnVertexCount() > 0) {
+                    const bool isColored = tree->GetShader()->GetVertexRequirements() & VertexFormatBit(Color0);
+                    return isColored ? quads->GetVertexArray()[0].Color : GmVec4{ 1, 1, 1, 1 };
+                }
         return GmVec4();
     };
-    const GmVec4 white{ 1, 1, 1, 1 }, red{ 1, 0.5f, 0.5f, 1 }, green{ 0.5f, 1, 0.5f, 1 };
-    EXPECT_EQ(look(), white);
+    const GmVec4 gray{ 0.5f, 0.5f, 0.5f, 1 }, red{ 0.5f, 0, 0, 1 }, green{ 0, 0.5f, 0, 1 };
+    EXPECT_EQ(look(), gray) << "the name itself is white";
     Profile->GetGameSettings().Allies = { true, 1 / 3.f };
     Profile->GetGameSettings().Opponents = { true, 0 };
     EXPECT_EQ(look(), red);
@@ -178,6 +181,10 @@ TEST_F(OnlinePlayground, NamesDifferBetweenAlliesAndOpponents)
         WriteMember(Session.UIConfigMgr->GetUIAll(), "EnemiesLabelsVisibility", visibility);
         EXPECT_EQ(look(), expected) << u32(visibility);
     }
+    drivers[1]->Car->SetLocation({ {}, { 50, 101, 180 } });
+    EXPECT_EQ(look(), GmVec4()) << "the names of distant cars would hide the road";
+    WriteMember(Session.UIConfigMgr->GetUIAll(), "EnemiesLabelsVisibility", ELabelsVisibility::Always);
+    EXPECT_EQ(look(), red);
 }
 
 TEST_F(OnlinePlayground, HostCanShowPicturesFromItsOwnMachine)

@@ -20,8 +20,10 @@ float SSceneHelperDrawSet::DrawText(std::u16string_view text, const GmVec3& posi
     if (!Font || !TextTree) return 0;
     auto* const line = new CPlugTree;
     TextTree->AddChild(line);
-    const float width = Font->BuildTextOnce(line, text, { .Size = { style.TextHeight }, .IsDynamic = true },
-                                            style.Color, style.HasShadow);
+    const CPlugFont::SLineOptions options = { .Size = { style.TextHeight, style.RatioXY },
+                                              .ClipWidth = style.ClipWidth,
+                                              .IsDynamic = true };
+    const float width = Font->BuildTextOnce(line, text, options, style.Color, style.HasShadow);
     GmIso4 place;
     place.Transl = position;
     place.Transl.x += width * 0.5f * float(style.HAlign);
@@ -36,6 +38,7 @@ float SSceneHelperDrawSet::DrawText(std::u16string_view text, const GmVec3& posi
 template <class T> static CMwNodRef<T> NewShader(u32 bias)
 {
     const CMwNodRef<T> shader = new T;
+    shader->SetVertexColor(CPlugShaderGeneric::CopyVertex);
     shader->SetBlend(kBlendAlpha);
     shader->RenderFlags.BiasZ = bias;
     return shader;

@@ -9,6 +9,8 @@ struct SSceneDebugTextStyle {
     enum EVAlign : u32 { Below, Middle, Above };
 
     float TextHeight = 0.03f;
+    float RatioXY = 1;   // widens the characters
+    float ClipWidth = 0; // if above 0, the part of the text beyond it is cut off
     GmVec4 Color{ 1, 1, 1, 1 };
     EHAlign HAlign = Left;
     EVAlign VAlign = Below;

@@ -101,6 +101,7 @@ SSceneVortexFilaments::SSceneVortexFilaments(CSubModel& model, u32 seed)
     : SSceneParticleRing(model, seed), m_Lines(*new CPlugVisualIndexedLines), m_SegmentSprites(*new CPlugVisualSprite)
 {
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->SetVertexColor(CPlugShaderGeneric::CopyVertex);
     shader->SetBlend(kBlendAlpha);
     SetVisual(m_Lines);
     SetUpParticleSprites(m_SegmentSprites, model);

@@ -99,6 +99,7 @@ void CGameEditPos3D::Start(const SHost& host)
     VisualCursorGrid = m_GridPlane = new CPlugTreeVisualPlane;
     VisualCursor = new CPlugTree;
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->SetVertexColor(CPlugShaderGeneric::CopyVertex);
     shader->SetBlend(kBlendAlpha);
     VisualCursor->AddVisualChild(VisualCursorAxes.Get())->Shader = shader.Get();
     VisualCursor->AddChild(VisualCursorGrid.Get());

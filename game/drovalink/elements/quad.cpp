@@ -65,6 +65,12 @@ void CGameDrovalinkQuad::ReadImages(const TiXmlElement& node)
 
 // How the quad looks.
 
+// Returns a material that shows nothing if `picture` is null, because areas without a material are black.
+static CMwNodRef<CPlugMaterial> OrNothing(const CMwNodRef<CPlugMaterial>& picture)
+{
+    return picture ? picture : MakePlainMaterial({});
+}
+
 void CGameDrovalinkQuad::UpdateVisual()
 {
     if (!GetPage()) return;
@@ -74,7 +80,7 @@ void CGameDrovalinkQuad::UpdateVisual()
     if (!Style.empty()) style = ResolvePageStyle({ Style, Substyle }, Page(), nullptr, m_IsOldTable);
     Control->DrawBackground = !style;
     if (!style && Page().GetMedia(ImageUrl, SGameDrovalinkHost::EMedia::Image, m_ImageExtension))
-        style = MakeAreaStyle(m_FrameFormat, GetPicture(ImageUrl).Get(), GetPicture(m_FocusUrl).Get());
+        style = MakeAreaStyle(m_FrameFormat, OrNothing(GetPicture(ImageUrl)).Get(), GetPicture(m_FocusUrl).Get());
     if (!style) {
         const bool hasFocusColor = m_Format.BgColorFocus.w >= 0;
         style = MakeAreaStyle(m_Format, MakePlainMaterial(m_Format.BgColor).Get(),
@@ -137,7 +143,7 @@ void CGameDrovalinkQuad::ChangeImageUrl(const CFastString& newUrl)
 void CGameDrovalinkQuad::ShowChangedImage()
 {
     m_Awaited.clear();
-    const CMwNodRef<CPlugMaterial> picture = GetPicture(ImageUrl);
+    const CMwNodRef<CPlugMaterial> picture = OrNothing(GetPicture(ImageUrl));
     Control->GetControlStyleForEdit().FocusAreaMaterial = picture;
     Control->Draw();
     LookAgainNextFrame();
