@@ -147,6 +147,7 @@ void CHmsMgrVisDyna::CreateLights(SHmsDynaInstance& instance) const
         light.SetMainGxLight(description);
         if (description && description->GetLightKind() == GxLight::Frustum) light.BitmapProjector = record.Projector;
         light.ItemContainer = instance.Item;
+        light.Activate();
         light.PlaceInZone(&m_Zone, GmIso4().SetMult(record.Location, instance.Location));
     }
 }

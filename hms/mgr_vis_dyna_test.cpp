@@ -100,6 +100,7 @@ TEST_F(MovingModels, LightsFollowTheirInstanceAndLeaveWithIt)
     u32 id = Manager.AddInstance(Manager.AddModel(*Model), PlaceAt({ 10, 0, 0 }));
     const auto& lights = Zone.CorpusLights[GxLight::Ball];
     ASSERT_EQ(lights.size(), 1u);
+    EXPECT_TRUE(lights[0]->Light->IsActive);
     EXPECT_NEARLY(lights[0]->Location.Transl, (GmVec3{ 10, 0, 2 }));
     Manager.SetInstanceLocation(id, PlaceAt({ 20, 0, 0 }, kPi));
     EXPECT_NEARLY(lights[0]->Location.Transl, (GmVec3{ 20, 0, -2 }));

@@ -82,8 +82,9 @@ void CSceneMobilLeaves::RemoveEmitter(CMotionEmitterLeaves& emitter)
 {
     const auto found = std::ranges::find(m_Emitters, &emitter, [](const auto& each) { return &each->Motion; });
     if (found == m_Emitters.end()) return;
-    for (SLeaf& leaf : m_Leaves)
-        if (leaf.Emitter == found->get()) leaf.Emitter = nullptr;
+    for (auto& leaves : m_Leaves)
+        for (SLeaf& leaf : leaves)
+            if (leaf.Emitter == found->get()) leaf.Emitter = nullptr;
     m_Emitters.erase(found);
 }
 
@@ -109,8 +110,8 @@ void CSceneMobilLeaves::ResetLeaves()
     CPlugTree& tree = *GetTree();
     if (LeafShader) tree.Shader = LeafShader;
     tree.Flags.IsVisible = false;
-    for (const auto& emitter : m_Emitters) emitter->LeafCount = 0;
-    m_Leaves.assign(std::min(LeafMaxCount, kMaxLeaves), {});
+    for (const auto& emitter : m_Emitters) emitter->LeafCounts = {};
+    for (auto& leaves : m_Leaves) leaves.assign(std::min(LeafMaxCount, kMaxLeaves), {});
 }
 
 u32 CSceneMobilLeaves::GetMaxLifeMs() const
@@ -125,6 +126,7 @@ void CSceneMobilLeaves::UpdateLeaves(SPlugTreeView& view)
     CPlugTree* const tree = GetTree();
     auto* const visual = tree ? NodAs<CPlugVisualQuads>(tree->Visual.Get()) : nullptr;
     if (!visual) return;
+    const u32 now = MwGetTime(EMwClock::Game), viewNumber = m_Views.GetNumber(view.Camera.Transl, now);
     // Emitters are looked for in a box that is as high as a view of 75 degrees at FarZ. kSlope is the tangent of half
     // of that angle.
     constexpr float kSlope = 0.76732699f;
@@ -139,15 +141,14 @@ void CSceneMobilLeaves::UpdateLeaves(SPlugTreeView& view)
     }
     if (inView.empty()) return;
 
-    const u32 now = MwGetTime(EMwClock::Game);
-    visual->SetVertexCount(u32(m_Leaves.size()) * 4);
+    visual->SetVertexCount(u32(m_Leaves[viewNumber].size()) * 4);
     u32 vertexCount = 0;
-    for (SLeaf& leaf : m_Leaves) {
+    for (SLeaf& leaf : m_Leaves[viewNumber]) {
         const bool hasLived = leaf.End - now > GetMaxLifeMs(); // true after leaf.End, or if the clock was set back far
         if (leaf.End == 0 || hasLived || !sees(leaf.Start)) {
-            if (leaf.Emitter) --leaf.Emitter->LeafCount;
+            if (leaf.Emitter) --leaf.Emitter->LeafCounts[viewNumber];
             leaf = {};
-            if (!SpawnLeaf(leaf, inView, now)) continue;
+            if (!SpawnLeaf(leaf, viewNumber, inView, now)) continue;
         }
         DrawLeaf(leaf, view.Camera.Transl, now, *visual, vertexCount);
         vertexCount += 4;
@@ -158,13 +159,13 @@ void CSceneMobilLeaves::UpdateLeaves(SPlugTreeView& view)
     tree->Flags.IsVisible = view.IsShown = vertexCount != 0;
 }
 
-bool CSceneMobilLeaves::SpawnLeaf(SLeaf& leaf, std::span<SEmitter* const> emitters, u32 now) const
+bool CSceneMobilLeaves::SpawnLeaf(SLeaf& leaf, u32 viewNumber, std::span<SEmitter* const> emitters, u32 now) const
 {
     SEmitter& emitter = *emitters[u32(GmRandInt(0, s32(emitters.size()) - 1))];
-    if (!(float(emitter.LeafCount) < emitter.Motion.MaxCountFactorUntilNextDraw * float(LeafEmitterMaxCount)))
-        return false;
+    u32& count = emitter.LeafCounts[viewNumber];
+    if (!(float(count) < emitter.Motion.MaxCountFactorUntilNextDraw * float(LeafEmitterMaxCount))) return false;
     leaf.Emitter = &emitter;
-    ++emitter.LeafCount;
+    ++count;
 
     GmVec3 inUnitBall; // a random point in a ball of radius 1; 0 along each axis on which the emitter is flat
     do {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "hms/item.h"
+#include "scene/environment/view_numbers.h"
 #include "scene/objects/mobil.h"
 
 class CPlugVisualQuads;
@@ -24,7 +25,7 @@ private:
     struct SEmitter {
         CMotionEmitterLeaves& Motion;
         GmVec3 Position = {};
-        u32 LeafCount = 0;
+        std::array<u32, CViewNumbers::kCount> LeafCounts = {}; // for each view
     };
     struct SLeaf {
         SEmitter* Emitter = nullptr;
@@ -43,7 +44,7 @@ private:
     void SetLeafMaxCount(u32 count);
     void ResetLeaves();
     u32 GetMaxLifeMs() const;
-    bool SpawnLeaf(SLeaf& leaf, std::span<SEmitter* const> emitters, u32 now) const;
+    bool SpawnLeaf(SLeaf& leaf, u32 viewNumber, std::span<SEmitter* const> emitters, u32 now) const;
     void DrawLeaf(const SLeaf& leaf, const GmVec3& eye, u32 now, CPlugVisualQuads& visual, u32 firstVertex) const;
     void ArchiveSettings(CClassicArchive& archive);
 
@@ -61,5 +62,6 @@ private:
     float Curvature = 0.2f;
 
     std::vector<std::unique_ptr<SEmitter>> m_Emitters;
-    std::vector<SLeaf> m_Leaves;
+    std::vector<SLeaf> m_Leaves[CViewNumbers::kCount]; // for each view
+    CViewNumbers m_Views;
 };

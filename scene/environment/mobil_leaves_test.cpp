@@ -82,6 +82,19 @@ TEST_F(Leaves, FallFromTreesInView)
     EXPECT_FALSE(View.IsShown);
 }
 
+TEST_F(Leaves, FallOnWhileAnotherPlayerLooksElsewhere)
+{
+    AddTree({ 0, 5, 20 });
+    AddTree({ 0, 5, 1020 });
+    const GmVec3 before = Draw(5)[0].Pos;
+    SPlugTreeView other = View;
+    other.Camera.Transl = { 0, 0, 1000 };
+    FindMobil()->UpdateLeaves(other);
+    EXPECT_TRUE(other.IsShown);
+    FindMobil()->UpdateLeaves(View);
+    EXPECT_EQ(Draw(0)[0].Pos, before);
+}
+
 TEST_F(Leaves, OtherTreesKeepTheirLeavesWhenOneIsRemoved)
 {
     const CMwNodRef<CMotionEmitterLeaves> first = AddTree({ -10, 5, 30 });

@@ -130,7 +130,7 @@ void CSceneMobilSnow::EditInit() { Init(EditKind, EditBitmap.Get(), EditParticle
 
 void CSceneMobilSnow::SetKind(ESceneSnowKind kind)
 {
-    if (kind != Kind) Init(kind, m_Bitmap.Get(), u32(m_Particles.size()));
+    if (kind != Kind) Init(kind, m_Bitmap.Get(), u32(m_Particles[0].size()));
 }
 
 void CSceneMobilSnow::Init(ESceneSnowKind kind, CPlugBitmap* bitmap, u32 count)
@@ -138,12 +138,12 @@ void CSceneMobilSnow::Init(ESceneSnowKind kind, CPlugBitmap* bitmap, u32 count)
     constexpr u32 kMaxCount = 0x10000;
     Kind = kind;
     m_Bitmap = bitmap;
-    m_Particles.assign(std::min(count, kMaxCount), {});
+    for (auto& particles : m_Particles) particles.assign(std::min(count, kMaxCount), {});
 
     const CMwNodRef<CPlugVisualSprite> visual = new CPlugVisualSprite;
     visual->SetIsGeometryStatic(false);
     visual->GetSpriteParam().SetFlags({ .UseGlobalDir = kind == ESceneSnowKind::Rain });
-    visual->SetVertexCount(u32(m_Particles.size()));
+    visual->SetVertexCount(u32(m_Particles[0].size()));
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
     shader->SetVertexColor(CPlugShaderApply::CopyVertex);
     shader->SetShadowRecvGroups(0);
@@ -159,7 +159,7 @@ void CSceneMobilSnow::Init(ESceneSnowKind kind, CPlugBitmap* bitmap, u32 count)
 CPlugVisualSprite* CSceneMobilSnow::GetSprites() const
 {
     auto* const visual = GetTree() ? NodAs<CPlugVisualSprite>(GetTree()->Visual.Get()) : nullptr;
-    return visual && visual->GetOwnVertexCount() == m_Particles.size() ? visual : nullptr;
+    return visual && visual->GetOwnVertexCount() == m_Particles[0].size() ? visual : nullptr;
 }
 
 // Returns the axis along which the drops are drawn. It leans against the movement of the camera since the last frame,
@@ -223,15 +223,16 @@ void CSceneMobilSnow::UpdateParticles(SPlugTreeView& view)
     const GmVec3 corner = GmVec3{ far.XMax, far.YMax, settings->FarZ } * kSlack;
     GmBoxAligned box;
     box.SetMinMax({ -corner.x, -corner.y, 0 }, corner);
-    for (u32 i = 0; i < m_Particles.size(); ++i) {
-        SParticle& particle = m_Particles[i];
+    std::vector<SParticle>& particles = m_Particles[m_Views.GetNumber(view.Camera.Transl, now)];
+    for (u32 i = 0; i < particles.size(); ++i) {
+        SParticle& particle = particles[i];
         const bool isOut =
             Kind != ESceneSnowKind::Stars && !box.ContainsPoint(GmVec3(particle.Start).InverseTransform(view.Camera));
         if (isOut || particle.End == 0 || particle.End < now || particle.End > u64(now) + life)
             Respawn(particle, view, now);
         const float age = 1 - float(particle.End - now) / float(life);
         const SDrawn drawn = settings->Move(i, particle.Start, age, float(life));
-        const bool isShown = float(i) <= float(m_Particles.size()) * Intensity;
+        const bool isShown = float(i) <= float(particles.size()) * Intensity;
         sprite.Position = drawn.Position;
         sprite.Color = { 1, 1, 1, isShown ? drawn.Alpha : 0 };
         sprites->SetSprite(i, sprite);

@@ -2,6 +2,7 @@
 
 #include "core/buffer.h"
 #include "hms/item.h"
+#include "scene/environment/view_numbers.h"
 #include "scene/objects/mobil.h"
 
 enum class ESceneSnowKind : u32 { Snow, Rain, Suspension, Kanji, Pollen, Stars, None };
@@ -62,5 +63,6 @@ private:
     u32 EditParticleCount = 100;
     CMwNodRef<CPlugBitmap> m_Bitmap;
     GmVec3 m_RainSlant;
-    std::vector<SParticle> m_Particles; // one for each sprite
+    std::vector<SParticle> m_Particles[CViewNumbers::kCount]; // for each view, one for each sprite
+    CViewNumbers m_Views;
 };

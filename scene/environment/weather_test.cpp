@@ -384,11 +384,17 @@ TEST_F(Particles, RestartEarlyOnlyIfTheyLeaveTheView)
     Mobil->Init(ESceneSnowKind::Rain, nullptr, 100);
     View.Camera.RotateX(0.3f).RotateY(0.7f);
     View.Camera.Transl = { 1000.3f, 20, -300.7f };
+    SPlugTreeView other = View; // the view of another player at the same screen
+    other.Camera.Transl.x += 50;
     // Draws for 200 ms, the life of a drop, and returns how many drops then have another opacity than before.
     const auto countChanged = [&] {
         std::vector<float> before;
         for (u32 i = 0; i < 100; ++i) before.push_back(Sprites().GetSprite(i).Color.w);
-        for (u32 i = 0; i < 4; ++i) Draw(50);
+        for (u32 i = 0; i < 4; ++i) {
+            Draw(50);
+            Mobil->UpdateParticles(other);
+            Draw(0);
+        }
         u32 changed = 0;
         for (u32 i = 0; i < 100; ++i) changed += std::fabs(Sprites().GetSprite(i).Color.w - before[i]) > 1e-3f;
         return changed;
@@ -398,6 +404,15 @@ TEST_F(Particles, RestartEarlyOnlyIfTheyLeaveTheView)
     EXPECT_EQ(countChanged(), 0u);
     View.Camera.Transl.x += 1000;
     EXPECT_GT(countChanged(), 50u);
+}
+
+TEST(ViewNumbers, StayWithTheirCamerasInAnyOrder)
+{
+    CViewNumbers views;
+    const u32 first = views.GetNumber({}, 10), second = views.GetNumber({ 5, 0, 0 }, 10);
+    EXPECT_NE(first, second);
+    EXPECT_EQ(views.GetNumber({ 6, 0, 0 }, 20), second);
+    EXPECT_EQ(views.GetNumber({ 1, 0, 0 }, 20), first);
 }
 
 // On a split screen, one camera is drawn after the other in each frame.

@@ -126,7 +126,7 @@ void CSceneToySea::OnAddedToScene()
         m_Tree->BBox = { {}, { 1000, 1000, 1000 } };
         m_Tree->Flags.TestBBoxVisibility = false;
     }
-    m_IsFirstFrame = true;
+    for (std::vector<float>& foam : m_Foam) foam.clear();
 
     static std::weak_ptr<CSeaWorkers> s_Workers;
     m_Workers = s_Workers.lock();
@@ -258,15 +258,12 @@ void CSceneToySea::PrepareVisual(CPlugVisualGrid& visual)
     const u32 layerCount = m_NeedsFoamTexCoords ? 2 : 1;
     if (visual.GetTexCoordLayerCount() > layerCount) visual.RemoveTexCoordLayers();
     while (visual.GetTexCoordLayerCount() < layerCount) visual.AddTransformedTexCoordLayer(1, 1, 0, 0);
-    if (m_IsFirstFrame && m_NeedsFoamColors) {
-        visual.FillVertexColor({});
-        m_IsFirstFrame = false;
-    }
 }
 
 // What the rows of one frame share. Rows run from the far edge to the near one.
 struct CSceneToySea::SGrid {
     std::span<SPlugVisual3DVertex> Vertices;
+    std::span<float> Foam;
     SPlugVertexValues<GmVec2> FoamUvs;
     u32 RowCount, ColumnCount;
     std::array<GmVec3, 4> Corners;
@@ -313,7 +310,9 @@ void CSceneToySea::ComputeRow(const SGrid& grid, u32 row) const
         const SSeaPoint water = Houles->GetHeightAndFoam(point);
         vertex.Pos.y = water.Height;
         const float foam = ClampReal(water.Foam, 0, 1) * foamInView;
-        vertex.Color.SetLerp(vertex.Color, { foam, foam, foam, foam }, foam < vertex.Color.x ? Valtest1 : Valtest2);
+        float& shown = grid.Foam[size_t(row) * grid.ColumnCount + column];
+        shown += (foam - shown) * (foam < shown ? Valtest1 : Valtest2);
+        vertex.Color = { shown, shown, shown, shown };
         const float shift = (1 - foam) * CoefMovTexture;
         // The texture of the foam is turned by half a turn, so its coordinates have the opposite signs.
         if (grid.FoamUvs)
@@ -325,12 +324,15 @@ void CSceneToySea::ComputeFrame(CPlugTreeFrustum& tree, const SPlugTreeView& vie
 {
     const auto start = std::chrono::steady_clock::now();
     if (CPlugShader* shader = tree.GetShader(); shader && shader != m_Shader.Get()) BindShader(shader);
-    UpdateHoulesTime(true);
+    const u32 now = UpdateHoulesTime(true);
     if (m_Shader) WriteShaderValues(view.Camera.Transl);
 
     if (auto* const visual = NodAs<CPlugVisualGrid>(tree.Visual.Get()); visual && tree.GetChilds().size() <= 1) {
         PrepareVisual(*visual);
+        std::vector<float>& foam = m_Foam[m_Views.GetNumber(view.Camera.Transl, now)];
+        foam.resize(visual->GetVertexArray().size());
         SGrid grid{ visual->GetVertexArray(),
+                    foam,
                     {},
                     visual->GetPointCountZ(),
                     visual->GetPointCountX(),

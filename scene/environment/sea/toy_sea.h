@@ -1,6 +1,7 @@
 #pragma once
 
 #include "scene/environment/sea/toy_sea_houle_table.h"
+#include "scene/environment/view_numbers.h"
 #include "scene/objects/toy.h"
 #include "system/fid_nod_ref.h"
 
@@ -70,6 +71,7 @@ private:
 
     CMwNodLink<CPlugShader> m_Shader;
     bool m_NeedsFoamColors = true, m_NeedsFoamTexCoords = true; // whether the shader needs the foam in these forms
-    bool m_IsFirstFrame = true;
+    std::vector<float> m_Foam[CViewNumbers::kCount]; // for each view, how strong the foam is at each point of the grid
+    CViewNumbers m_Views;
     std::shared_ptr<CSeaWorkers> m_Workers; // all seas share them
 };

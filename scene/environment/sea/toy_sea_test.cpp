@@ -166,6 +166,7 @@ TEST(Sea, FoamComesAndGoesSlowly)
     scene->AddObject(*sea);
     const auto expectFoam = [&](std::initializer_list<float> values) {
         for (float value : values) {
+            Draw(*sea, ViewFrom({ 500, 10, 0 }, 0.2f)); // the view of another player at the same screen
             Draw(*sea);
             EXPECT_NEAR(GridOf(*sea).GetVertexArray().back().Color.x, value, 1e-4f);
         }

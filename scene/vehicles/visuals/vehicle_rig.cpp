@@ -234,10 +234,12 @@ void CVehicleRig::UpdateLights(const SVehicleVisState& state, bool isDisplayed, 
     m_BrakeLevel = isDisplayed ? ClampReal(m_BrakeLevel + (target - m_BrakeLevel) * dt * 15, 0, 1) : 0;
     for (const SLight& light : m_Lights) {
         if (light.LightRecord < 0) continue;
+        constexpr float kDark = 0.001f;
+        const size_t index = size_t(light.LightRecord);
         const float on = state.LightsOn ? 1 : 0;
-        visual.LightRecords[size_t(light.LightRecord)].Intensity = !isDisplayed   ? 0
-                                                                   : light.IsRear ? on * 0.05f + m_BrakeLevel * 0.1f
-                                                                                  : on;
+        const float intensity = !isDisplayed ? 0 : light.IsRear ? on * 0.05f + m_BrakeLevel * 0.1f : on;
+        visual.LightRecords[index].Intensity = intensity;
+        if (index < visual.Lights.size()) visual.Lights[index]->SetIsActive(intensity > kDark);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "scene/vehicles/visuals/vehicle_rig.h"
 
+#include "hms/light.h"
 #include "plug/geometry/solid2_model.h"
 #include "plug/vehicle/vehicle_body.h"
 #include "tests/car_solids.h"
@@ -99,6 +100,26 @@ TEST_F(VehicleRig, WheelsRollAheadHoweverTheirTreesAreTurned)
         State.Wheels[0] = { .SteerAngle = 0.5f };
         EXPECT_GT(move({ 0, 0, 1 }).x, 0.4f);
     }
+}
+
+TEST_F(VehicleRig, LampsShineOnlyWhileTheyAreNeeded)
+{
+    Solid->Lights = { { .Name = CMwId("Front") }, { .Name = CMwId("Rear") } };
+    Look->VisModelShared->SharedEntries[0].Lights = { { CMwId("Front") }, { CMwId("Rear"), true } };
+    SHmsDynaVisual visual(*Solid);
+    visual.Lights = { new CHmsLight, new CHmsLight };
+    CVehicleRig rig(*Look, nullptr, 0, visual);
+    const auto expect = [&](bool isFrontOn, bool isRearOn) {
+        for (int i = 0; i < 100; ++i) rig.UpdateLights(State, true, 0.01f, visual);
+        EXPECT_EQ(visual.Lights[0]->IsActive, isFrontOn);
+        EXPECT_EQ(visual.Lights[1]->IsActive, isRearOn);
+    };
+    State.IsBraking = true;
+    expect(false, true);
+    State.IsBraking = false;
+    expect(false, false);
+    State.LightsOn = true;
+    expect(true, true);
 }
 
 TEST_F(VehicleRig, AWindowStaysInItsDoor)
