@@ -199,7 +199,8 @@ void CMapModes::SetOrTurnReference()
 static CMwNodRef<CSceneMobil> NewArrow(float size)
 {
     const GmVec4 color{ 0.05f, 0.17f, 0.05f, 1 };
-    const float half = 0.1f * size, head = 0.8f * size, wide = 0.2f * size;
+    // `half` and `wide` are negative, so that the front of the arrow faces up.
+    const float half = -0.1f * size, head = 0.8f * size, wide = -0.2f * size;
     const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
     visual->AddPolygon({ { -half, 0, 0 }, { half, 0, 0 }, { half, 0, head }, { -half, 0, head } }, color);
     visual->AddPolygon({ { -wide, 0, head }, { wide, 0, head }, { 0, 0, size } }, color);
@@ -207,7 +208,7 @@ static CMwNodRef<CSceneMobil> NewArrow(float size)
     const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
     shader->SetVertexColor(CPlugShaderGeneric::CopyVertex);
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
-    tree->SetVisual(visual.Get(), shader.Get());
+    tree->SetVisualAndShading(*visual, *shader);
     const CMwNodRef<CSceneMobil> mobil = new CSceneMobil;
     mobil->SetTree(tree.Get());
     return mobil;

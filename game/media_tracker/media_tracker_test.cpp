@@ -849,6 +849,12 @@ TEST_F(MediaTracker, TriggerModeSetsTheTriggerCellsOfAClip)
     const auto& triggers = Map->ClipGroupInGame->Triggers;
     ASSERT_EQ(triggers[0].Coords.size(), 1u);
     EXPECT_EQ(triggers[0].Coords[0], Editor->MapModes->GetCell());
+    Do({ "TriggerModeUpdateRef" });
+    const CPlugTree& arrow = *Game->GameScene->GetScene()->Mobils.back()->GetTree();
+    EXPECT_FALSE(arrow.BBox.IsEmpty());
+    EXPECT_GT(static_cast<CPlugVisualIndexedTriangles&>(*arrow.Visual).GetVertexArray()[0].Normal.y, 0)
+        << "seen from above";
+    EXPECT_TRUE(arrow.Visual->GetFlags().UseVertexColor) << "its shader shows the colours of the vertices";
     EXPECT_TRUE(Map->IsModified);
     const GmNat3 cell = triggers[0].Coords[0];
     EXPECT_EQ(CloneNodViaArchive(*Map->ClipGroupInGame)->FindTriggeredClip(cell), 0u) << "once it is saved";

@@ -29,6 +29,7 @@ public:
         m_Picture->Bitmap = &picture;
         m_Text = AddLabel(0.95f);
         m_Text->SetText(Translated(u"Preview of screenshot HQ: press any key to save, Escape to cancel."));
+        m_Text->Draw();
         camera.AddOverlay(*m_Scene, kPriority);
     }
     CPictureOverlay(const CPictureOverlay&) = delete;

@@ -10,14 +10,19 @@
 #include "game/clips/blocks/time.h"
 #include "game/clips/cameras/camera_custom.h"
 #include "game/media_tracker/shoot_dialog.h"
+#include "game/resources.h"
 #include "game/scene/game_scene.h"
 #include "game/user_folders.h"
 #include "hms/view/camera.h"
+#include "plug/model/tree_gen_text.h"
 #include "scene/effects/fx_nod.h"
 #include "scene/effects/view/stereoscopy.h"
 #include "scene/effects/view/super_sample.h"
+#include "scene/pocs/camera.h"
+#include "scene/scene2d.h"
 #include "scene/scene3d.h"
 #include "tests/application.h"
+#include "tests/controls.h"
 #include "tests/effects_scene.h"
 #include "tests/fixtures.h"
 #include "tests/members.h"
@@ -219,6 +224,9 @@ TEST_F(VideoShooter, APictureIsKeptUnlessItsUserDropsIt)
     Game->InputPort->SetActionMap(Game->InputPort->MenuInputsMap, EInputsMode::NotTimed);
     Context->InputPort = Game->InputPort;
     Context->Camera = new CGameCamera;
+    const CMwNodRef<CGameResources> resources = new CGameResources;
+    resources->InterfaceFont = NewFont();
+    Game->SetResources(resources.Get());
     Recorder.Picture = new CPlugBitmap;
     Recorder.Picture->SetGeneratedImage({ 1, 0, 0, 1 }, 64, 16);
     Params->FileFormat = CGameCtnMediaShootParams::EFormat::Exr;
@@ -228,6 +236,11 @@ TEST_F(VideoShooter, APictureIsKeptUnlessItsUserDropsIt)
             ASSERT_TRUE(shooting.Resume());
             Frame();
         }
+        const CScene2d& preview = *Member<CFastArray<CScene2d*>>(*Context->Camera->SceneCamera, "Overlays").back();
+        const CPlugTree* const help = static_cast<CControlLabel&>(*preview.Mobils.back()).GetTextTree();
+        ASSERT_TRUE(help);
+        EXPECT_EQ(static_cast<CPlugTreeGenText*>(help->GetGenerator())->Text,
+                  u"Preview of screenshot HQ: press any key to save, Escape to cancel.");
         std::string name = ToUtf8(Recorder.ScreenShotFullName);
         std::ranges::replace(name, '\\', '/');
         const std::filesystem::path file = name;

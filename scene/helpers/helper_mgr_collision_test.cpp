@@ -9,10 +9,12 @@
 #include "plug/weapon/bullet_model.h"
 #include "scene/bullets/mgr_bullet_phy.h"
 #include "scene/characters/mgr_char_phy.h"
+#include "scene/helpers/surface_drawing.h"
 #include "scene/pocs/sound_manager.h"
 #include "scene/scene_phy.h"
 #include "tests/collision_shapes.h"
 #include "tests/fixtures.h"
+#include "tests/nearly.h"
 #include "tests/scenes.h"
 
 namespace {
@@ -78,6 +80,16 @@ TEST_F(HelperViews, CollisionSurfacesFarFromTheOriginAreShown)
     Zone().UpdateStatic();
     Draw(*CMwNodRef<CSceneHelperMgrCollision>(new CSceneHelperMgrCollision));
     EXPECT_FALSE(Set->Triangles1->GetVertexArray().empty());
+}
+
+TEST_F(HelperViews, EllipsoidsAreShownAtTheirPlace)
+{
+    GmSurfEllipsoid wheel;
+    wheel.Radii = { 0.5f, 1, 2 };
+    const CMwNodRef<CPlugVisualIndexedTriangles> triangles = new CPlugVisualIndexedTriangles;
+    CSceneSurfaceDrawer().Draw(*triangles, wheel, { GmMat3().SetRotYQuarterTurns(1), { 4, 5, 6 } }, { 1, 1, 1, 1 });
+    triangles->ComputeBBox();
+    EXPECT_NEARLY(triangles->GetBBox(), (GmBoxAligned{ { 4, 5, 6 }, { 2, 1, 0.5f } }));
 }
 
 TEST_F(HelperViews, SurfaceDrawerStopsAtTheMaximumOfIndices)

@@ -59,7 +59,7 @@ void CSceneSurfaceDrawer::Draw(CPlugVisualIndexedTriangles& triangles, const GmS
     case EGmSurfType::Ellipsoid: {
         GmIso4 scaled;
         scaled.SetDiagTrans(As<GmSurfEllipsoid>(surf).Radii, {});
-        return triangles.AddSphere({ 1, color, scaled.MultRight(location), 8 });
+        return triangles.AddSphere({ 1, color, scaled.MultLeft(location), 8 });
     }
     case EGmSurfType::Aabb:
         return triangles.AddBox(As<GmSurfAabb>(surf).Box, color, location);

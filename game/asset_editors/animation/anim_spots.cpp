@@ -105,6 +105,7 @@ void CGameEditorAnim::ImportItem(const CMwNodRef<CGameCtnObjectInfo>& item, CSys
     const CPlugSkel* const skel = character && !character->Skels.empty() ? character->Skels[0].Get() : nullptr;
     if (!skel) return; // the character has no skeleton, which the item's animations would need
     CloseClipEditor();
+    m_View.reset(); // the item may stand far from what the user has looked at
     m_ShownItem = nullptr;
     m_Item = item;
     m_ItemFile = &file;
@@ -149,6 +150,12 @@ void CGameEditorAnim::AddTrigger()
     triggers.push_back(added);
     SetTriggersOf(*model, GetSpotName(), triggers);
     if (m_Triggers) m_Triggers->SetTriggers(triggers);
+}
+
+GmIso4 CGameEditorAnim::GetFirstTriggerLocation() const
+{
+    const std::vector<SPlugAnimPhasedClipRef> triggers = GetTriggersOf(*GetItemModel(), GetSpotName());
+    return { {}, m_ShownItem->GetPosition() + (triggers.empty() ? GmVec3() : triggers[0].Position) };
 }
 
 // Gives the edited triggers to the item. If the item is shown, puts the character at the trigger that was selected

@@ -176,7 +176,7 @@ void CGameEditorAnimClip::DrawTexts(const SSceneHelperDrawSet& set) const
     if (options.DrawBoneInfos) DrawJointStateList(set);
     if (options.DrawOptionValues) {
         constexpr const char* kModes[] = { "Auto", "MoveGlobal", "Rotate" };
-        CSceneDebugTextCursor page({ -0.53f, -1 + 0.03f * 7 }, set);
+        CSceneDebugTextCursor page({ -0.53f, -0.86f + 0.03f * 7 }, set); // ends above the help line
         page.Print(FormatPair("DrawBoneLines", ToText(options.DrawBoneLines)));
         page.Print(FormatPair("DrawJointRefs", ToText(options.DrawJointRefs)));
         page.Print(FormatPair("DrawBoneInfos", ToText(options.DrawBoneInfos)));
@@ -185,7 +185,7 @@ void CGameEditorAnimClip::DrawTexts(const SSceneHelperDrawSet& set) const
         page.Print(FormatPair("Debug", ToText(options.Debug)));
         page.Print(FormatPair("BlockOnConstraint", ToText(options.BlockOnConstraint)));
     }
-    CSceneDebugTextCursor({ 1.6f, -0.89f }, set).Print(GetHelpLine());
+    CSceneDebugTextCursor({ 1.6f, -0.89f }, set, { .VAlign = SSceneDebugTextStyle::Above }).Print(GetHelpLine());
 }
 
 void CGameEditorAnimClip::DrawJointStateList(const SSceneHelperDrawSet& set) const

@@ -246,7 +246,7 @@ void CGameEditorAnim::OpenSelectedClipIfNew()
                       m_Screen->ForClips,
                       { .Model = m_Character.Model,
                         .Instance = m_Body ? m_Body->GetInstance() : 0xFFFFFFFF,
-                        .Location = m_StartLocation,
+                        .Location = m_ShownItem ? GetFirstTriggerLocation() : m_StartLocation,
                         .Physics = m_Character.Physics,
                         .DrawnRefBox = m_DrawnRefBox },
                       *AnimFile, ClipIndex);

@@ -110,6 +110,7 @@ private:
     void UpdateSpotPreview();
     void ToggleTriggerEditing();
     void AddTrigger();
+    GmIso4 GetFirstTriggerLocation() const; // only while an item is shown
     void UpdateItemTriggers(const SEditorHelperDrawContext& context);
     CMwId GetSpotName() const { return IsSpotSelected() ? AnimFile->PhasedClips[m_Spot].Name : CMwId(); }
 

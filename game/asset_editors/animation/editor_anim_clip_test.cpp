@@ -498,8 +498,10 @@ TEST(ClipEditor, ShowsEveryLayer)
         stage.Editor->SetLayer(layer);
         stage.Frame();
         stage.Press("_MouseButLeft");
-        const SSceneHelperDrawSet& set = world.TakeDrawSet();
-        stage.Editor->Draw({ 0, 0.1f, picture.TakeDrawSet(), view.TakeDrawSet(), &set });
+        const SSceneHelperDrawSet &set = world.TakeDrawSet(), &texts = picture.TakeDrawSet();
+        stage.Editor->Draw({ 0, 0.1f, texts, view.TakeDrawSet(), &set });
+        for (const auto& line : texts.TextTree->GetChilds())
+            EXPECT_GE(line->Location.Transl.y, -0.9f) << "below the screen";
         EXPECT_GT(set.Lines0->GetVertexCount(), 100u) << "bones and axes";
         EXPECT_GT(set.Triangles1->GetVertexCount(), 6u) << "the skin, or a handle";
         stage.Press("_MouseButLeft", false);

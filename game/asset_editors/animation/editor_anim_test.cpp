@@ -8,6 +8,7 @@
 #include "game/application/maps/map_start.h"
 #include "game/asset_editors/animation/editor_anim_clip.h"
 #include "game/asset_editors/animation/spots/edited_item.h"
+#include "game/cameras/editor_camera.h"
 #include "game/map/blocks/anchored_object.h"
 #include "game/map/document/challenge.h"
 #include "game/menus/load_progress.h"
@@ -293,6 +294,9 @@ TEST_F(AnimEditor, TheMapKeepsItsItems)
         ASSERT_TRUE(Editor->IsSpotSelected());
         EXPECT_EQ(Editor->AnimFile->PhasedClips[0].Name.GetText(), ToUtf8(name));
         EXPECT_EQ(Widen(Editor->SpotList_Items[0]->Str1), name) << "as its row shows it";
+        CGameControlCameraEditorOrbital& view = *Editor->ClipEditor->OrbitalCamera;
+        view.SetTargetedPosition(view.GetOrbitKey().Target); // as when the user drags the view
+        EXPECT_LT(Length(view.GetOrbitKey().Target - Map->AnchoredObjects.back()->GetPosition()), 3);
     }
     Close();
     EXPECT_TRUE(Map->AnchoredObjects == items);

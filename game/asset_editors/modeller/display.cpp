@@ -142,6 +142,7 @@ CModellerDisplay::CModellerDisplay(CScene& scene, CPlugBitmap* pointBitmap)
     m_LineShader = lineShader.Get();
     GetLines();
     m_Sprites = AddVisual<CPlugVisualSprite>(spriteShader.Get());
+    m_Sprites->GetSpriteParam().SetRenderMode(CPlugSpriteParam::RotatedQuad, true);
     m_Axes = AddVisual<CPlugVisualIndexedLines>(lineShader.Get());
     m_Faces = { AddVisual<CPlugVisualIndexedTriangles>(lineShader.Get()) };
     m_Axes->SetIndexMode(2);

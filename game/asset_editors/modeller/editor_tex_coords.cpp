@@ -100,6 +100,7 @@ void CGameEditorTexCoords::Init(CInputPort* port, CPlugBitmap* pointBitmap)
     if (pointBitmap) pointShader->AddBitmapApply(pointBitmap, {}, 0);
     m_UnitSquare = AddVisual<CPlugVisualIndexedLines>(lineShader.Get(), 0.3f);
     m_Sprites = AddVisual<CPlugVisualSprite>(pointShader.Get(), 0);
+    m_Sprites->GetSpriteParam().SetRenderMode(CPlugSpriteParam::RotatedQuad, true);
     m_Lines = AddVisual<CPlugVisualIndexedLines>(lineShader.Get(), 0);
 
     m_Drawer = std::make_unique<CSceneHelperDrawer>(*Overlay);
@@ -150,9 +151,14 @@ GmVec2 CGameEditorTexCoords::Map(GmVec2 point, const SRect& from, const SRect& t
     return to.Min + GmVec2{ place.x / fromSize.x * toSize.x, place.y / fromSize.y * toSize.y };
 }
 
+auto CGameEditorTexCoords::GetPlaceOfTexture() const -> SRect
+{
+    return { { m_VisualRect.Max.x, m_VisualRect.Min.y }, { m_VisualRect.Min.x, m_VisualRect.Max.y } };
+}
+
 GmVec3 CGameEditorTexCoords::ToPanel(GmVec2 uv, float depth) const
 {
-    const GmVec2 place = Map(uv, m_TcRect, m_VisualRect);
+    const GmVec2 place = Map(uv, m_TcRect, GetPlaceOfTexture());
     return { place.x, place.y, depth };
 }
 
@@ -219,10 +225,10 @@ void CGameEditorTexCoords::UpdatePan()
     if (!IsInputHeld(Input("_LMenu")) || !IsInputHeld(Input("_MouseButLeft"))) {
         m_Pan.reset();
     } else if (m_Pan) {
-        const GmVec2 way = Map(pointer, m_VisualRect, m_Pan->TcRect) - m_Pan->Start;
+        const GmVec2 way = Map(pointer, GetPlaceOfTexture(), m_Pan->TcRect) - m_Pan->Start;
         SetTcRect({ m_Pan->TcRect.Min - way, m_Pan->TcRect.Max - way });
     } else if (isInPanel && !m_Gizmos->IsBusy()) {
-        m_Pan = { m_TcRect, Map(pointer, m_VisualRect, m_TcRect) };
+        m_Pan = { m_TcRect, Map(pointer, GetPlaceOfTexture(), m_TcRect) };
     }
 }
 
@@ -281,7 +287,7 @@ void CGameEditorTexCoords::OnMove(EGameControlDragPhase phase, const GmVec3& cha
         for (const u32 id : selected) m_StartUvs.push_back(*m_Points[id]);
         return;
     }
-    const GmVec2 tcSize = m_TcRect.GetSize(), visualSize = m_VisualRect.GetSize();
+    const GmVec2 tcSize = m_TcRect.GetSize(), visualSize = GetPlaceOfTexture().GetSize();
     const GmVec2 way{ change.x * tcSize.x / visualSize.x, change.y * tcSize.y / visualSize.y };
     for (size_t i = 0; i < m_StartUvs.size(); ++i)
         if (phase == EGameControlDragPhase::Update)
@@ -323,7 +329,7 @@ void CGameEditorTexCoords::DrawTexture()
 {
     m_TextureTree->Flags.IsVisible = bool(m_Bitmap);
     const auto uvs = m_Texture->FindVertexData<GmVec2>(TexCoordUsage(0));
-    for (u32 i = 0; i < kPanelCorners.size(); ++i) uvs[i] = Map(kPanelCorners[i], m_VisualRect, m_TcRect);
+    for (u32 i = 0; i < kPanelCorners.size(); ++i) uvs[i] = Map(kPanelCorners[i], GetPlaceOfTexture(), m_TcRect);
     m_Texture->MarkChanged();
 
     const GmVec3 corners[] = { ToPanel({ 0, 0 }, 0), ToPanel({ 0, 1 }, 0), ToPanel({ 1, 1 }, 0), ToPanel({ 1, 0 }, 0) };

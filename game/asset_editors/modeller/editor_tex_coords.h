@@ -43,6 +43,8 @@ private:
         GmVec2 Min, Max;
     };
     static GmVec2 Map(GmVec2 point, const SRect& from, const SRect& to);
+    // Returns m_VisualRect with the ends of x exchanged, because x grows to the left, but u to the right.
+    SRect GetPlaceOfTexture() const;
     GmVec3 ToPanel(GmVec2 uv, float depth) const;
     void SetTcRect(const SRect& rect);
     template <GmVec2 SRect::*End> void SetTcRectEnd(GmVec2 end);

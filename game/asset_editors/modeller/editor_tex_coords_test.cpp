@@ -1,8 +1,11 @@
 #include "input/keys.h"
 #include "plug/file/bitmap.h"
+#include "plug/geometry/tree.h"
+#include "plug/geometry/visuals/visual_sprite.h"
 #include "plug/shading/bitmap_apply.h"
 #include "plug/shading/material.h"
 #include "plug/shading/shader_apply.h"
+#include "scene/scene2d.h"
 #include "system/archive_nod.h"
 #include "tests/fixtures.h"
 #include "tests/installation.h"
@@ -32,11 +35,11 @@ struct TexCoords : testing::Test {
         Stage.Run({ "EditTexCoords_Start" });
     }
     GmVec2& Uv(u32 slot) { return Stage.Mesh().Faces.GetById(0)->UvLayers[0].Uv[slot]; }
-    // Returns where on the screen the panel shows `uv` before its view is moved.
+    // Returns where on the screen the panel shows `uv` before its view is moved. On the screen, x grows to the left.
     static GmVec2 Place(GmVec2 uv)
     {
         const auto map = [](float x, float from, float to) { return from + (x + 0.05f) / 1.1f * (to - from); };
-        return { map(uv.x, 0.35f, 0.95f), map(uv.y, 0.15f, 0.95f) };
+        return { map(uv.x, 0.95f, 0.35f), map(uv.y, 0.15f, 0.95f) };
     }
     void Drag(GmVec2 from, GmVec2 to, bool isCancelled = false, SInputName press = "_MouseButLeft")
     {
@@ -73,6 +76,17 @@ TEST_F(TexCoords, SnapToTexelsWhileDragged)
     EXPECT_NEARLY(Uv(0), (GmVec2{ 0.3f, 0.7f })) << "cancelled";
     Drag(Uv(0), { 0.9f, 0.2f }, false, "_MouseDoubleClick");
     EXPECT_NEARLY(Uv(0), (GmVec2{ 0.9f, 0.2f })) << "soon after the last one";
+}
+
+// A point must be a few pixels large, not a few units: the panel is only two units wide.
+TEST_F(TexCoords, TheSizeOfPointsIsInPixels)
+{
+    auto* const panel = Member<CMwNodRef<CScene2d>>(*Stage.Model->GameEditorTexCoords, "Overlay").Get();
+    for (const CScene* const scene : std::initializer_list<const CScene*>{ Stage.Scene.Get(), panel })
+        for (const auto& mobil : scene->Mobils)
+            for (const CPlugTree* const tree : mobil->GetTree()->GetHierarchy())
+                if (auto* const points = NodAs<CPlugVisualSprite>(tree->Visual.Get()))
+                    EXPECT_TRUE(points->GetSpriteParam().GetFlags().RadiusInScreen);
 }
 
 TEST_F(TexCoords, WholeSessionIsOneUndoStepOfTheModeller)

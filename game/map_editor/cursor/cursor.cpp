@@ -66,19 +66,12 @@ CMwNodRef<CPlugShaderApply> NewGlow(const GmColor& color)
 // Makes an arrow that points along z, from one edge of a cell to the other.
 CMwNodRef<CPlugTree> NewArrow(float size)
 {
-    const float half = 0.1f * size, head = 0.8f * size, wide = 0.2f * size;
+    // `half` and `wide` are negative, so that the front of the arrow faces up.
+    const float half = -0.1f * size, head = 0.8f * size, wide = -0.2f * size;
     const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
     visual->AddPolygon({ { -half, 0, 0 }, { half, 0, 0 }, { half, 0, head }, { -half, 0, head } }, kGreen);
     visual->AddPolygon({ { -wide, 0, head }, { wide, 0, head }, { 0, 0, size } }, kGreen);
-    const CMwNodRef<CPlugTree> tree = new CPlugTree;
-    tree->SetVisual(visual.Get(), NewGlow({ kGreen.x, kGreen.y, kGreen.z }).Get());
-    return tree;
-}
-
-CMwNodRef<CPlugTree> NewMarker(const GmVec3& half)
-{
-    const CMwNodRef<CPlugVisualIndexedTriangles> visual = new CPlugVisualIndexedTriangles;
-    visual->AddDirectionMarker({}, half, kGreen);
+    visual->ComputeBBox();
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
     tree->SetVisual(visual.Get(), NewGlow({ kGreen.x, kGreen.y, kGreen.z }).Get());
     return tree;
@@ -98,7 +91,6 @@ CGameCtnCursor::CGameCtnCursor(float heightOffset)
     : CursorBox(new CGameOutlineBox), BlockMobil(NewPreview()), BlockHelperMobil(NewPreview()),
       m_Lift(g_CellGeometry.SquareHeight / 32), m_ShadowExtraLift(m_Lift + heightOffset)
 {
-    const float size = g_CellGeometry.SquareSize, height = g_CellGeometry.SquareHeight;
     BlockMobil->Item->SetReflected(true);
     CursorBox->Create(0);
     CursorBox->Color = { kPickColor.r, kPickColor.g, kPickColor.b, 1 };
@@ -112,13 +104,8 @@ CGameCtnCursor::CGameCtnCursor(float heightOffset)
     CursorBoxShadow = new CPlugTree;
     CursorBoxShadow->AddVisualChild(new CPlugVisualLines)->Shader = lines.Get();
     CursorBoxShadow->Flags.IsVisible = false;
-    DirectionalArrow = NewArrow(size);
-    DirectionalArrow->SetLocation({ {}, { size / 2, height + 2, 0 } });
-    const GmVec3 half{ size / 2, height / 2, size / 2 };
-    m_Marker = NewMarker(half);
-    m_Marker->SetLocation({ {}, half });
-    for (const auto& tree : { CursorBoxShadow, DirectionalArrow, m_Marker })
-        GetBoxMobil().GetTree()->AddChild(tree.Get());
+    DirectionalArrow = NewArrow(g_CellGeometry.SquareSize);
+    for (const auto& tree : { CursorBoxShadow, DirectionalArrow }) GetBoxMobil().GetTree()->AddChild(tree.Get());
 }
 
 CGameCtnCursor::~CGameCtnCursor() { EnterScene(nullptr); }
@@ -233,7 +220,6 @@ CGameCtnCursor::PartFlags CGameCtnCursor::GetVisibleParts() const
     }
     parts[ShadowPart] = CursorBoxShadow->Flags.IsVisible;
     parts[ArrowPart] = DirectionalArrow->Flags.IsVisible;
-    parts[MarkerPart] = m_Marker->Flags.IsVisible;
     return parts;
 }
 
@@ -243,7 +229,6 @@ void CGameCtnCursor::SetPartsVisible(const PartFlags& parts)
         if (CSceneMobil* const mobil = GetMobil(part)) mobil->SetIsVisible(parts[part]);
     ShowTree(CursorBoxShadow.Get(), parts[ShadowPart]);
     ShowTree(DirectionalArrow.Get(), parts[ArrowPart]);
-    ShowTree(m_Marker.Get(), parts[MarkerPart]);
 }
 
 bool CGameCtnCursor::IsAnyPartShown() const

@@ -60,8 +60,8 @@ class CGameCtnCursor : public CMapEditorCursor {
     void UpdateHelperMobil(std::span<const CGameCtnMacroBlockInfo::SItem> items = {});
 
     // The parts of the cursor. Hide remembers which were visible, and Show brings them back.
-    enum EPart { BlockPart, BlockHelperPart, BoxPart, ShadowPart, PickerPart, PickerHelperPart, ArrowPart, MarkerPart };
-    using PartFlags = std::array<bool, 8>;
+    enum EPart { BlockPart, BlockHelperPart, BoxPart, ShadowPart, PickerPart, PickerHelperPart, ArrowPart };
+    using PartFlags = std::array<bool, 7>;
     PartFlags GetVisibleParts() const;
     void SetPartsVisible(const PartFlags& parts);
     bool IsAnyPartShown() const;
@@ -84,7 +84,7 @@ private:
         GmInt3 Offset;
         bool operator==(const SBoxPlace&) const = default;
     };
-    void PlaceBox(const SBoxPlace& place, u32 dir);
+    void PlaceBox(const SBoxPlace& place, std::optional<u32> dir = {}); // a box with a direction has an arrow
     bool StoreBoxPlace(const SBoxPlace& place); // remembers `place`; returns whether the box needs new faces and edges
     void DrawFootprint(const CGameCtnBlockInfoVariant& variant) const;
     void DrawSubCell() const;
@@ -96,7 +96,7 @@ private:
     void SetSubdiv(GmNat3 part);
 
     CMwNodRef<CGameOutlineBox> CursorBox;
-    CMwNodRef<CPlugTree> CursorBoxShadow, DirectionalArrow, m_Marker;
+    CMwNodRef<CPlugTree> CursorBoxShadow, DirectionalArrow;
     CMwNodRef<CSceneMobil> BlockMobil, BlockHelperMobil;
     GmColor CanPlaceColor{ 0.05f, 0.17f, 0.05f }, CanJoinColor{ 0.05f, 0.05f, 0.17f };
     GmColor CannotPlaceNorJoinColor{ 0.17f, 0.05f, 0.05f }, NothingToDoColor{ 0.05f, 0.05f, 0.05f };
@@ -111,5 +111,5 @@ private:
     bool m_IsBlockDirty = true, m_IsHelperDirty = true, m_IsBoxDirty = true, m_IsShadowDirty = true;
     bool m_IsShown = true;
     // Which parts were visible before the cursor was hidden.
-    PartFlags m_PartsBeforeHiding = { true, true, true, true, true, true, true, true };
+    PartFlags m_PartsBeforeHiding = { true, true, true, true, true, true, true };
 };

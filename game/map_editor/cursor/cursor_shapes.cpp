@@ -30,13 +30,14 @@ bool CGameCtnCursor::HasTooMuchToShow(const CGameCtnBlockInfoVariant& variant) c
     return m_Target.Model->GroundUsableFromAutoTerrains && variant.HasTooManyUnits();
 }
 
-void CGameCtnCursor::PlaceBox(const SBoxPlace& place, u32 dir)
+void CGameCtnCursor::PlaceBox(const SBoxPlace& place, std::optional<u32> dir)
 {
     m_BoxSize = place.Size;
-    GmIso4 location = GetLocation(place.Offset, dir);
+    GmIso4 location = GetLocation(place.Offset, dir.value_or(kNorth));
     location.Transl.y += m_Lift;
     GetBoxMobil().SetLocation(location);
     if (!m_IsShown) CursorBox->Hide(); // SetFromCells shows the box, even while the cursor is hidden
+    DirectionalArrow->Flags.IsVisible = m_IsShown && dir;
 }
 
 namespace {
@@ -101,6 +102,9 @@ void CGameCtnCursor::UpdateBlockBox(const GmNat3& mapSize, bool withTerrain)
     std::vector<u8> cells(size_t(size.x) * size.y * size.z);
     for (const auto& [x, y, z] : block.Cells)
         cells[CellGridIndex({ u32(x - min.x), u32(y - min.y), u32(z - min.z) }, size)] = 1;
+    // puts the arrow above the middle of the box
+    const float square = g_CellGeometry.SquareSize, top = float(size.y) * g_CellGeometry.SquareHeight;
+    DirectionalArrow->SetLocation({ {}, { float(size.x) * square / 2, top + 2, float(size.z - 1) * square / 2 } });
     CursorBox->SetFromCells(cells, size);
     m_LastBox = { { u32(block.UnitMax.x) + 1, u32(block.UnitMax.y) + 1, u32(block.UnitMax.z) + 1 },
                   GetRotatedOffset(min, m_Target.Dir) };
@@ -130,7 +134,7 @@ void CGameCtnCursor::UpdateColumnBox(u32 bottom, u32 height)
                                 size)] = 1;
         CursorBox->SetFromCells(cells, { 1, height, 1 }, parts);
     }
-    PlaceBox(m_LastBox, kNorth);
+    PlaceBox(m_LastBox);
 }
 
 void CGameCtnCursor::UpdateTerrainBox()
@@ -150,13 +154,16 @@ void CGameCtnCursor::UpdateRangeBox(const GmNat3& cursorCell, const GmNat3& lowC
         const std::vector<u8> cells(size_t(size.x) * size.y * size.z * parts.x * parts.y * parts.z, 1);
         CursorBox->SetFromCells(cells, size, parts);
     }
-    PlaceBox(m_LastBox, kNorth);
+    PlaceBox(m_LastBox);
 }
 
 void CGameCtnCursor::SetBoxFromObject(const CSceneMobil* object)
 {
     const CPlugTree* const tree = object ? object->GetTree() : nullptr;
     if (!tree) return;
+    // The footprint and the arrow belong to cells, and would stand beside the object.
+    CursorBoxShadow->Flags.IsVisible = DirectionalArrow->Flags.IsVisible = false;
+    m_IsBoxDirty = true; // the next cell needs a box and a footprint of its own again
     CursorBox->SetFromBox(tree->BBox);
     GetBoxMobil().SetLocation(object->GetLocation());
 }
@@ -207,6 +214,7 @@ void CGameCtnCursor::UpdateShadow(s32 heightAboveGround)
     const float step = g_CellGeometry.SquareHeight / float(isWithinMap ? 1 : SubdivFactors.y);
     CursorBoxShadow->SetLocation({ {}, { 0, m_ShadowExtraLift - float(heightAboveGround) * step, 0 } });
     CursorBoxShadow->Flags.IsVisible = lines.GetVertexCount() > 0;
+    GetBoxMobil().GetTree()->UpdateBBox();
 }
 
 // Previews of what the user is about to place.

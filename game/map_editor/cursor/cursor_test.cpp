@@ -2,8 +2,11 @@
 
 #include "core/log.h"
 #include "game/map/blocks/block_info_kinds.h"
+#include "plug/geometry/tree.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
 #include "tests/fixtures.h"
 #include "tests/game_stage.h"
+#include "tests/members.h"
 
 #include <gtest/gtest.h>
 
@@ -86,6 +89,35 @@ TEST_F(MapCursor, BoxesCoverTheBlock)
     Cursor->UpdateShadow(0);
     EXPECT_EQ(CountQuads(), 6u);
     EXPECT_EQ(GetBoxPlace(), (GmVec3{ 160, 16.5f, 160 }));
+}
+
+// An item stands anywhere: the footprint and the arrow would lie beside it. A cell has no direction.
+TEST_F(MapCursor, OnlyABlockHasBothAFootprintAndAnArrow)
+{
+    enum class EShown { Block, Item, Cell };
+    const auto model = NewModel({ { 0, 0, 0 }, { 1, 0, 0 } });
+    const CMwNodRef<CSceneMobil> item = NewMobil();
+    const auto arrow = Member<CMwNodRef<CPlugTree>>(*Cursor, "DirectionalArrow");
+    CPlugTree& box = *Cursor->GetCursorBox().Mobil->GetTree();
+    Cursor->Place.Coord = { 1, 3, 1 };
+    for (const EShown shown : { EShown::Block, EShown::Item, EShown::Cell, EShown::Item, EShown::Block }) {
+        SCOPED_TRACE(int(shown));
+        const bool isBlock = shown == EShown::Block, isItem = shown == EShown::Item;
+        Cursor->SetTarget({ .Model = isBlock ? AsBlockInfoUnchecked(model.Get()) : nullptr, .VariantIndex = 0 });
+        if (isItem)
+            Cursor->SetBoxFromObject(item.Get());
+        else
+            Cursor->UpdateBlockBox({ 48, 40, 48 }, true), Cursor->UpdateShadow(2);
+        const CGameCtnCursor::PartFlags parts = Cursor->GetVisibleParts();
+        EXPECT_EQ(parts[Cursor->ShadowPart], !isItem);
+        EXPECT_EQ(parts[Cursor->ArrowPart], isBlock);
+        if (isItem) continue;
+        EXPECT_EQ(box.GetChilds()[0]->BBox.HalfDiag, (GmVec3{ isBlock ? 32.f : 16.f, 8, 16 }));
+        EXPECT_LT(box.BBox.Min().y, -31) << "the footprint lies on the ground, two cells below";
+    }
+    EXPECT_EQ(arrow->BBox.Center, (GmVec3{ 32, 18, 16 })) << "above the middle of the block";
+    EXPECT_GT(static_cast<CPlugVisualIndexedTriangles&>(*arrow->Visual).GetVertexArray()[0].Normal.y, 0)
+        << "it is seen from above";
 }
 
 TEST_F(MapCursor, ColourShowsWhetherABlockCanBePlaced)

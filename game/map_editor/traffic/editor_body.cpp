@@ -3,7 +3,9 @@
 #include "control/lookup.h"
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
+#include "game/editors/edit_view_context.h"
 #include "game/map/document/challenge.h"
+#include "game/map_editor/cursor/picking.h"
 #include "game/map_editor/editor_common.h"
 #include "game/map_editor/traffic/straight_path.h"
 #include "game/scene/game_scene.h"
@@ -253,7 +255,7 @@ void CGameCtnEditorBody::Update(const SEditorHelperDrawContext& context)
     for (const s32 spot : { m_HoveredSpot, m_StartSpot })
         if (spot != kNone) HighlightSpot(spot, *context.Scene);
     if (m_PathMode == EPathMode::Straight && m_StartSpot != kNone) DrawPathToCursor(*context.Scene);
-    if (m_AreSpotMarkersVisible) DrawSpotMarkers(*context.Scene);
+    if (m_AreSpotMarkersVisible) DrawSpotMarkers(context);
 }
 
 void CGameCtnEditorBody::HighlightSpot(s32 spot, const SSceneHelperDrawSet& set) const
@@ -273,11 +275,18 @@ void CGameCtnEditorBody::DrawPathToCursor(const SSceneHelperDrawSet& set)
     m_Surfaces.DrawSwept(*set.Triangles0, *m_Bodies->Shape, start, end - start.Transl, { 1, 0.5f, 0, 0.5f });
 }
 
-void CGameCtnEditorBody::DrawSpotMarkers(const SSceneHelperDrawSet& set) const
+void CGameCtnEditorBody::DrawSpotMarkers(const SEditorHelperDrawContext& context) const
 {
+    const SGameEditViewContext view = GetMouseView(*m_Editor);
+    if (!view.Camera) return;
+    const GmMat4 projection = view.GetViewProjectionMatrix();
     for (size_t i = 0; i < m_Bodies->Spots.size(); ++i) {
         const SPlugAnimPhasedClipRef& spot = m_Bodies->Spots[i];
-        set.Lines0->AddAlignedBox({ { 0.5f, 0.05f, 0.5f }, { 0.5f, 0.05f, 0.5f } }, { {}, spot.Position }, kWhite);
-        set.DrawText(FromUtf8(Format("%s[%u]", spot.ClipName.GetText().c_str(), u32(i))), spot.Position, {});
+        context.Scene->Lines0->AddAlignedBox({ { 0.5f, 0.05f, 0.5f }, { 0.5f, 0.05f, 0.5f } }, { {}, spot.Position },
+                                             kWhite);
+        const GmVec3 seen = GmVec3().SetProjected(spot.Position, projection);
+        if (seen.z < -1) continue; // the spot lies behind the camera
+        context.Overlay16By9.DrawText(FromUtf8(Format("%s[%u]", spot.ClipName.GetText().c_str(), u32(i))),
+                                      { 1.6f * seen.x, 0.9f * seen.y, 0 }, {});
     }
 }

@@ -60,7 +60,7 @@ private:
 
     void UpdateCollisions() const;
     void UpdateButtons() const;
-    void DrawSpotMarkers(const SSceneHelperDrawSet& set) const;
+    void DrawSpotMarkers(const SEditorHelperDrawContext& context) const;
     void HighlightSpot(s32 spot, const SSceneHelperDrawSet& set) const;
     void DrawPathToCursor(const SSceneHelperDrawSet& set);
 

@@ -2,6 +2,7 @@
 
 #include "core/log.h"
 #include "game/application/maps/undo_stack.h"
+#include "game/editors/editor.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/traffic/straight_path.h"
 #include "game/scene/stage/map_stage.h"
@@ -10,9 +11,12 @@
 #include "plug/physics/map_object_models.h"
 #include "scene/characters/bodies/mgr_body.h"
 #include "scene/characters/mgr_char_phy.h"
+#include "scene/helpers/helper_drawer.h"
 #include "system/archive_nod.h"
+#include "tests/controls.h"
 #include "tests/map_editor_floor.h"
 #include "tests/members.h"
+#include "tests/nearly.h"
 
 #include <gtest/gtest.h>
 
@@ -127,6 +131,23 @@ TEST_F(EditorBody, AddsAndRemovesPathsBetweenSpots)
     EXPECT_EQ(CountPaths(), 3u);
     Join(0, 5);
     EXPECT_EQ(Tool->GetStartSpot(), 0) << "no way leads to that spot";
+}
+
+TEST_F(EditorBody, SpotsAreNamedWhereTheyAreSeen)
+{
+    CSceneHelperDrawer overlay(5), drawer(*Stage.Scene);
+    overlay.SetFont(NewFont().Get());
+    const auto draw = [&](const GmVec3& target) {
+        Point(target);
+        const SSceneHelperDrawSet &texts = overlay.TakeDrawSet(), &set = drawer.TakeDrawSet();
+        Tool->Update({ 0, 0, texts, texts, &set });
+        return texts.TextTree->GetChilds();
+    };
+    const auto names = draw(Origin);
+    ASSERT_EQ(names.size(), 6u);
+    EXPECT_NEARLY(names[0]->Location.Transl, (GmVec3{ 0, -0.03f, 0 })) << "below the middle of the view";
+    EXPECT_GT(names[1]->Location.Transl.y, 0.05f) << "farther away";
+    EXPECT_EQ(draw(Origin + GmVec3{ 0, 0, 200 }).size(), 0u) << "behind the user";
 }
 
 // The graph names spots by their index among the spots of all items. When an item goes, the ways must still lead to the

@@ -246,8 +246,12 @@ void CGameEditorTrigger::Draw(const SEditorHelperDrawContext& context) const
     const u32 hovered = IsBusy() ? kNothingPicked : m_Gizmos->GetHoveredIndex();
     for (u32 i = 0; context.Scene && i < m_Triggers.size(); ++i) {
         const bool isSelected = std::ranges::find(m_Selection, i) != m_Selection.end();
-        CSceneSurfaceDrawer().Draw(*context.Scene->Triangles1, m_Capsules[i], GetLocation(m_Triggers[i]),
-                                   kColors[isSelected ? 2 : i == hovered]);
+        GmSurfSphere end;
+        end.Radius = m_Capsules[i].Radius;
+        const GmIso4 middle = GetLocation(m_Triggers[i]);
+        const GmVec3 way = middle.GetAxisX() * m_Capsules[i].Length;
+        CSceneSurfaceDrawer().DrawSwept(*context.Scene->Triangles1, end, { {}, middle.Transl - way / 2 }, way,
+                                        kColors[isSelected ? 2 : i == hovered]);
     }
     CSceneDebugTextCursor page({ 0.97f, 0.97f }, context.NormalizedOverlay);
     page.Print("TriggerEditor");

@@ -3,7 +3,10 @@
 #include "game/asset_editors/animation/editor_anim_clip.h"
 #include "game/cameras/editor_camera.h"
 #include "game/editors/edit_view_context.h"
+#include "game/editors/editor.h"
 #include "game/undo_stack.h"
+#include "plug/geometry/visuals/visual_indexed_triangles.h"
+#include "scene/helpers/helper_drawer.h"
 #include "scene/pocs/camera.h"
 #include "tests/camera_user.h"
 #include "tests/edited_clip.h"
@@ -101,6 +104,22 @@ TEST_F(Triggers, CanBeClickedAnywhereOnTheirCapsule)
         Click({ place, 0, 0 });
         Drag({ place, 0, 0 }, { place, 2, 0 });
         EXPECT_EQ(Editor->GetTriggers()[0].Position.y > 1, isThere) << place;
+    }
+}
+
+// A trigger of length 0 is a ball.
+TEST_F(Triggers, AreDrawnWithTheirRoundEnds)
+{
+    CSceneHelperDrawer overlay(5), drawer(*Stage.Scene);
+    SPlugAnimPhasedClipRef trigger;
+    trigger.Value1 = 0.5f;
+    for (const float length : { 6, 0 }) {
+        trigger.Value2 = length;
+        Editor->SetTriggers({ &trigger, 1 });
+        const SSceneHelperDrawSet &texts = overlay.TakeDrawSet(), &set = drawer.TakeDrawSet();
+        Editor->Draw({ 0, 0, texts, texts, &set });
+        set.Triangles1->ComputeBBox();
+        EXPECT_NEAR(set.Triangles1->GetBBox().HalfDiag.x, length / 2 + 0.5f, 1e-5f);
     }
 }
 
