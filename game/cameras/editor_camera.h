@@ -47,6 +47,7 @@ class CGameControlCameraEditorOrbital : public CGameControlCamera {
     void TurnLeft() { Turn(-1); }
     void TurnRight() { Turn(1); }
     u32 GetQuadrant(); // returns the ECardinalDir that is nearest to where the camera looks
+    bool IsTurning() const { return m_IsTurning; }
     bool IsDragging() const { return m_IsPanning || m_IsRotating; }
     bool IsDraggingOrGliding() const { return IsDragging() || m_IsTurning || m_IsAutoPanning; }
     bool IsScrolling() const { return m_IsScrolling; } // true once the pointer has waited at the border

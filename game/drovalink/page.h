@@ -133,6 +133,8 @@ private:
     void UpdateLinksInhibition(bool isAttached);
 
     bool IsPlayerTyping() const;
+    bool IsPlayerTypingHere() const;
+    bool IsUserActionLatest() const;
     bool IsKeyForOthers(u32 key) const;
     bool IsOfStranger() const;
     void CompileScript();
@@ -186,7 +188,8 @@ private:
     // how many elements, and classes of elements, GetClassChildren may still look at in this run of the script
     u32 m_ElementChecksLeft = kMaxElementChecks;
     bool m_HasUserAction = false;
-    u32 m_KeyUsersAtUserAction = 0; // what CountKeyUsers returned when the player last used the page
+    // s_ScreensShownSoFar and s_EditionsSoFar when the player last used the page
+    u32 m_ScreensAtUserAction = 0, m_EditionsAtUserAction = 0;
 };
 
 SGameDrovalinkPageParams WithBudget(SGameDrovalinkPageParams params); // adds a CPageBudget if `params` has none

@@ -175,17 +175,31 @@ bool CGameDrovalinkPage::IsKeyForOthers(u32 key) const
 }
 
 // Returns whether keys may be meant for an entry. An entry of the menus can have the focus before it is edited, and the
-// player may type all the same. This does not count on pages in the browser, because they cover the menus.
+// player may type all the same. This does not count on pages in the browser, because they cover the menus, nor for the
+// entries of this page.
 bool CGameDrovalinkPage::IsPlayerTyping() const
 {
     const bool isInMenus = m_Params.HttpContext != kPageInBrowser && m_Params.Host;
     const CGameMenu* const menu = isInMenus ? m_Params.Host->GetMenus().Top : nullptr;
+    CControlBase* const focused = menu ? menu->GetCurrentFocusedControl() : nullptr;
     return CControlEntry::s_EditedCount != 0 || MainFrame->GetFrame().GetRoot().HasCapturedFocus() ||
-           (menu && NodAs<CControlEntry>(menu->GetCurrentFocusedControl()));
+           (NodAs<CControlEntry>(focused) && focused != MainFrame->GetFrame().GetDeepestFocused());
 }
 
-// Counts how often the keys have gone to something new: an entry, a page of the menus, a dialog, a race or an editor.
-static u32 CountKeyUsers() { return CControlEntry::s_EditionsSoFar + SGameMenuInputWatcher::s_ScreensShownSoFar; }
+// Returns whether the player types into an entry of this page, and nowhere else.
+bool CGameDrovalinkPage::IsPlayerTypingHere() const
+{
+    const auto* const entry = MainFrame ? NodAs<CControlEntry>(MainFrame->GetFrame().GetDeepestFocused()) : nullptr;
+    return entry && entry->GetEdition() && CControlEntry::s_EditedCount == 1;
+}
+
+// Returns whether the keys have gone to nothing new since the player last used the page: neither to an entry elsewhere,
+// nor to a page of the menus, a dialog, a race or an editor.
+bool CGameDrovalinkPage::IsUserActionLatest() const
+{
+    return m_ScreensAtUserAction == SGameMenuInputWatcher::s_ScreensShownSoFar &&
+           (m_EditionsAtUserAction == CControlEntry::s_EditionsSoFar || IsPlayerTypingHere());
+}
 
 void CGameDrovalinkPage::AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* element, u32 key)
 {
@@ -195,7 +209,8 @@ void CGameDrovalinkPage::AddEvent(EDrovalinkEvent type, CGameDrovalinkControl* e
     const bool isForOthers = type == EDrovalinkEvent::KeyPress && IsKeyForOthers(key);
     if (!isPointer && !isForOthers) {
         m_HasUserAction = true;
-        m_KeyUsersAtUserAction = CountKeyUsers();
+        m_ScreensAtUserAction = SGameMenuInputWatcher::s_ScreensShownSoFar;
+        m_EditionsAtUserAction = CControlEntry::s_EditionsSoFar;
     }
     if (m_Events.size() >= kMax) return LogLimitExceeded("script events");
     m_Events.emplace_back(new CGameDrovalinkScriptEvent(type, element, key));
@@ -254,8 +269,7 @@ void CGameDrovalinkPage::UnfocusIfOffScreen()
 bool CGameDrovalinkPage::TakeUserAction()
 {
     const bool isTrusted = m_Params.ScriptHandler && m_Params.ScriptHandler->IsTrusted();
-    const bool isLatest = m_KeyUsersAtUserAction == CountKeyUsers();
-    return isTrusted || (std::exchange(m_HasUserAction, false) && isLatest);
+    return isTrusted || (std::exchange(m_HasUserAction, false) && IsUserActionLatest());
 }
 
 // Returns whether a script may give the focus to an entry of its page. This needs TakeUserAction. Pages in the browser,
@@ -264,10 +278,9 @@ bool CGameDrovalinkPage::TakeUserAction()
 bool CGameDrovalinkPage::TakeRightToFocusEntry()
 {
     if (m_Params.HttpContext == kPageInBrowser || m_Params.HttpContext == kPageOfPlayer)
-        return m_KeyUsersAtUserAction == CountKeyUsers() ||
-               (MainFrame && !MainFrame->GetFrame().GetRoot().HasCapturedFocus());
+        return IsUserActionLatest() || (MainFrame && !MainFrame->GetFrame().GetRoot().HasCapturedFocus());
     // After a click on a page beside a dialog, the player may go on typing a password into the dialog.
-    return TakeUserAction() && MainFrame && !IsPlayerTyping();
+    return TakeUserAction() && MainFrame && (IsPlayerTypingHere() || !IsPlayerTyping());
 }
 
 // A link to another page in the place of this one needs no action of the player. All other links need TakeUserAction.

@@ -6,6 +6,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/flow.h"
 #include "game/application/online_scores.h"
+#include "game/application/profiles/profiles.h"
 #include "game/flow/main_loop.h"
 #include "game/menus/dialog_answers.h"
 #include "game/online/master_server.h"
@@ -79,6 +80,10 @@ void ForgetFormerAccount(CGamePlayerProfile& profile, const CGameMasterServer& s
             scores->LoadIfNeeded();
             scores->ForgetAccount();
         }
+        if (auto* const maps = NodAs<CGamePlayerProfileChunk_ChallengesScores>(chunk.Get())) {
+            maps->LoadIfNeeded();
+            maps->ForgetAccount();
+        }
     }
     profile.ClearRemovedChunks(profile.CollectChunksToUpload({}).Removed);
 }
@@ -108,7 +113,13 @@ static void RememberLogin(CGameCtnApp& app, const CGameMasterServer& server)
         account.IsQueueRequired = !waitingTime || waitingTime->Value != 0;
         account.LastUsedMSAddress = server.ServerAddr;
         account.LastUsedMSPath = server.ServerPath;
-        if (account.OnlineLogin != server.GetLogin()) ForgetFormerAccount(*profile, server);
+        if (!EqualsNoCase(account.OnlineLogin, server.GetLogin())) {
+            ForgetFormerAccount(*profile, server);
+            // The inbox already has the first letters to the new account, so SetLateLettersAside sorts it.
+            auto inbox = std::exchange(account.InboxMessages, {});
+            if (account.HasOnlineAccount()) RemoveAccountFromProfile(*profile);
+            account.InboxMessages = std::move(inbox);
+        }
         account.SetAccount(server.GetLogin());
         SetLateLettersAside(*profile);
         RestoreMessages(*profile);
@@ -155,7 +166,7 @@ CMwRoutineOf<bool> CGameFlow::IdentifyOnInternet()
         co_await MainLoop_InternetConnect(isSilent, isAtFormerServer ? account->GetLastSessionId() : CFastString());
     if (!server->IsConnected) {
         if (server->IsClosing) co_return true;
-        leaveServer();
+        if (end.Error != kNetCancelled) leaveServer(); // a player who cancels may only be impatient
         NoteFailure(App, end.Text.empty() ? u"Connection failed" : end.Text);
         if (!isSilent && account && IsLoginRefused(end.Error)) account->LoginValidated = false;
         co_return true;

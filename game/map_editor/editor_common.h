@@ -131,6 +131,7 @@ class CGameCtnEditorCommon : public CGameCtnEditor {
 
     void SetCursorLevel(u32 level);
     void UpdateGrid(); // shows or hides the grid, and moves it to the cursor's level
+    void ShowCamera(const CGameControlCamera& control) const;
 
     const u8 Features;
     bool IsPuzzleOrSimple() const { return Map.IsPuzzleOrSimple(); }
@@ -273,7 +274,6 @@ private:
     void ApplyUndergroundView(bool isUnderground);
     void MakeGrid();
     void RemoveGrid();
-    void ShowCamera(const CGameControlCamera& control) const;
     void UpdateCamera(const SEditorHelperDrawContext& context);
 
     // The camera's state before the editor began, which is restored when the editor ends.

@@ -271,8 +271,12 @@ void CGameCtnEditorCommon::UpdateCamera(const SEditorHelperDrawContext& context)
     if (!control) return;
     if (auto* const free = NodAs<CGameControlCameraFree>(control); free && GameCamera)
         free->SetDragView(GameCamera->SceneCamera->GetHmsCamera());
+    const CGameControlCameraEditorOrbital* const orbital = OrbitalCameraControl.Get();
+    const bool wasTurning = orbital && orbital->IsTurning();
     control->Update(context.TimeMs, context.StepSeconds);
     ShowCamera(*control);
+    // The pointer is now over another cell, as if the mouse had moved.
+    if (wasTurning && !orbital->IsTurning() && !IsCursorMovedByKeys) OnInputEvent({ Input("_MouseX") });
 }
 
 void CGameCtnEditorCommon::DrawHelpers(const SEditorHelperDrawContext& context)

@@ -139,7 +139,10 @@ void CTrackerCameras::SetKeysToFreeView(CGameCtnMediaBlock& block) const
             key.Value.Pos = view.Position;
             key.Value.Pitch = view.Pitch, key.Value.Yaw = view.Yaw, key.Value.Roll = view.Roll;
             key.Value.Fov = lens.Fov;
-            if constexpr (requires { key.UpdateOrientation(); }) key.UpdateOrientation();
+            if constexpr (requires { key.Orientation; }) { // the angles of a path turn the view in another order
+                const auto [yaw, pitch, roll] = key.Orientation.SetFromMat3(view.GetLocation()).GetEuler();
+                key.Value.Pitch = pitch, key.Value.Yaw = yaw, key.Value.Roll = roll;
+            }
         }
         block.OnKeysChanged();
     };

@@ -305,6 +305,19 @@ TEST_F(MediaTracker, AnEditReachesTheSelectedKeyInTheSameFrame)
     EXPECT_EQ(text.GetEffect().Keys.Keys[1].Value.Pos.x, 0.5f);
 }
 
+TEST_F(MediaTracker, ANewCameraPathBeginsWithTheTiltedFreeView)
+{
+    Open();
+    const SCameraFreeKey view{ {}, 0.3f, 0.5f, 0.35f };
+    Editor->Cameras->ControlCamFree->SetFromCameraKey({ view, {} });
+    CGameCtnMediaBlockCameraPath path;
+    path.OnCreate();
+    Editor->Cameras->SetKeysToFreeView(path);
+    SCameraPathKey& key = path.Keys.Keys[0];
+    key.UpdateOrientation();
+    EXPECT_LT(Length(key.GetDesc(nullptr, nullptr).Location.GetAxisZ() - view.GetLocation().GetAxisZ()), 0.001f);
+}
+
 TEST_F(MediaTracker, IncTimeAndInsertKeyCopiesTheEditedValues)
 {
     const auto& camera = Add<CGameCtnMediaBlockCameraCustom>(0, 4);

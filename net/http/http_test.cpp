@@ -1,6 +1,7 @@
 #include "core/commands/cmd_buffer_core.h"
 #include "core/compress.h"
 #include "core/members/member_path.h"
+#include "core/scoped_value.h"
 #include "net/http/client.h"
 #include "net/http/script.h"
 #include "net/http/upnp.h"
@@ -343,17 +344,18 @@ TEST_F(NetHttp, ScriptsMakeRequests)
     EXPECT_EQ(room.Ptr, missing);
 }
 
-// Each of the answers stays within its own limit, but together they exceed the memory that all scripts may use. Answers
-// that find no room any more are broken off.
+// Each of the answers stays within its own limit, but together they exceed the memory that the script may use, because
+// it has to leave some to game modes. Answers that find no room any more are broken off.
 TEST_F(NetHttp, ArrivingAnswersCountTowardsTheScriptMemoryLimit)
 {
     CNetScriptHttpManager manager;
     manager.RequestLimit = std::make_shared<CRateLimit>(10, 0);
     manager.ReachesPrivateHosts = true;
     const u64 before = SScriptMemoryCounter::s_Used,
-              limit = std::exchange(SScriptMemoryCounter::s_Limit, before + 3'000'000);
+              limit = std::exchange(SScriptMemoryCounter::s_Limit, before + 4'000'000);
     std::vector<CMwNodRef<CNetScriptHttpRequest>> requests;
     for (const char* path : { "/endless", "/bomb", "/bomb", "/bomb", "/bomb", "/bomb" }) {
+        const CScopedValue reserved(SScriptMemoryCounter::s_Reserved, u64(1'000'000)); // while the script runs
         CNetScriptHttpRequest* request = nullptr;
         ASSERT_EQ(manager.CreateGet(request, Web.GetUrl() + path), kParamDone);
         requests.emplace_back(request);

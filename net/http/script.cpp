@@ -2,6 +2,7 @@
 
 #include "core/commands/clock.h"
 #include "core/members/member_path.h"
+#include "core/scoped_value.h"
 #include "net/socket/address.h"
 #include "system/paths.h"
 
@@ -50,6 +51,7 @@ void CNetScriptHttpRequest::Update()
     if (IsCompleted) return;
     const u64 size = PendingHttpResult ? PendingHttpResult->Body.size() : 0,
               more = size - std::min(size, m_CountedBytes);
+    const CScopedValue reserved(SScriptMemoryCounter::s_Reserved, m_LeftToModes);
     const bool hasRoom = SScriptMemoryCounter::HasRoomFor(more);
     if (hasRoom) {
         m_Memory.Take(more);

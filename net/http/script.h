@@ -28,6 +28,8 @@ class CNetScriptHttpRequest : public CMwNod {
 private:
     CScriptMemoryUse m_Memory;
     u64 m_CountedBytes = 0; // bytes of the answer that are counted in m_Memory
+    // the memory that the answer must leave to game modes: as much as the script that has asked for it
+    const u64 m_LeftToModes = SScriptMemoryCounter::s_Reserved;
 };
 
 // Makes web requests for scripts. The author of a script may be anybody, so its requests only reach what anybody could

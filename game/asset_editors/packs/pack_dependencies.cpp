@@ -81,10 +81,12 @@ void CNeedsOfText::AddScript(const CFastString& text)
     // script includes script files, too. Names in comments do not count.
     SScriptCompilationLog log;
     const std::unique_ptr<CScriptParseTree> tree = ParseScriptText(text, params.ClassAliases, {}, log);
-    for (const SScriptNode& node : tree->Nodes)
+    for (const SScriptNode& node : tree->Nodes) {
+        if (node.Kind == EScriptNode::Section) AddScript(CFastString(node.Name));
         if (node.Kind == EScriptNode::Text && node.Text)
             for (const CFastString& name : Split(ToUtf8(*node.Text), "\"\\", true))
                 if (SScriptSource source; FindScriptText(FromUtf8(name), &source)) Files.emplace_back(source.File);
+    }
 }
 
 void CNeedsOfText::AddElement(const TiXmlElement& element, const CFastString& folder)

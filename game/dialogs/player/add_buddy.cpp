@@ -85,7 +85,7 @@ CGameMenuFrame* CBuddyDialog::SetUp()
                        { "CheckInviteToJoinAGroup", "DialogAddOrInviteBuddy_InviteToJoinAGroup" },
                        { "CardGroup", "DialogAddOrInviteBuddy_SelectedGroup" } });
     LimitEntry(frame, "EntryLogin", AccountFieldLimits.LoginMaxLength);
-    LimitEntry(frame, "EntryEMail", AccountFieldLimits.EMailMaxLength);
+    LimitNewEntry(frame, "EntryEMail", AccountFieldLimits.EMailMaxLength);
     if (auto* const card = FindNamed<CGameControlCard>(frame, "CardGroup"))
         card->SetSelectionCallback({ *this, &CBuddyDialog::OnGroupCard });
     UpdateGroupControls();
@@ -122,7 +122,9 @@ void CBuddyDialog::DialogAddOrInviteBuddy_OnAdd()
 
 void CBuddyDialog::DialogAddOrInviteBuddy_OnMail()
 {
-    if (!IsValidEmailAddress(DialogAddOrInviteBuddy_EMail)) return Tell(Translated(u"Invalid email address."));
+    const CFastString& address = DialogAddOrInviteBuddy_EMail;
+    if (address.size() > AccountFieldLimits.EMailMaxLength || !IsValidEmailAddress(address))
+        return Tell(Translated(u"Invalid email address."));
     Menus.Answer(kMail);
 }
 

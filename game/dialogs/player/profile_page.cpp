@@ -92,6 +92,10 @@ void CProfilePage::MenuProfile_OnCheckModifications()
     // The page for inputs is also left by this action, but has nothing to save here.
     if (Menus.CurrentPage != EMenuPage::Profile) return Menus.ShowPage(EMenuPage::Main);
     const SGameAccountPage page = GetPageContent();
+    if (page.EMail != m_Former.EMail && page.EMail.size() > AccountFieldLimits.EMailMaxLength) {
+        Menus.BasicDialogs->DoMessage(Translated(u"Invalid email address."), u"OK");
+        return;
+    }
     if (page.HaveAccountPartsChanged || page.HavePublicTextsChanged || page.NewZone) {
         Menus.MenuResult = EMenuResult::SaveProfile;
         return;
@@ -167,7 +171,7 @@ void CProfilePage::BindAccount(CGameMenuFrame* frame, bool isOnline)
     for (const auto& [entry, member] :
          { std::pair("EntryDescription", "Description"), std::pair("EntryClubLink", "ClubLinkUrl") })
         BindControlMemberAndState(FindControlByName(frame, entry), GetSignedInOrCurrentAccount(), member, onlineOnly);
-    LimitEntry(frame, "EntryEMail", AccountFieldLimits.EMailMaxLength);
+    LimitNewEntry(frame, "EntryEMail", AccountFieldLimits.EMailMaxLength);
 }
 
 void CProfilePage::ShowGroups(CGameMenuFrame* frame, bool isOnline)

@@ -9,6 +9,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "game/scores/league_manager.h"
+#include "net/master/account_rules.h"
 #include "plug/sound/file_snd.h"
 #include "tests/online_menus.h"
 #include "tests/write_zip.h"
@@ -70,6 +71,10 @@ TEST_F(ProfilePage, RequestsSaveProfileOnlyAfterChanges)
         EXPECT_EQ(Menus->MenuResult, result);
         if (result == EMenuResult::None) EXPECT_EQ(Menus->Part<CAccountFields>().OnlineAccount_PassNew, "");
     }
+    Menus->MenuResult = EMenuResult::None;
+    WriteMember(*Menus, "OnlineAccount_EMail", CFastString(AccountFieldLimits.EMailMaxLength + 1, 'a'));
+    Menus->RunAction("MenuProfile_OnCheckModifications");
+    EXPECT_EQ(Menus->MenuResult, EMenuResult::None) << "the mail address is too long";
 }
 
 TEST_F(ProfilePage, GroupsAreLimited)

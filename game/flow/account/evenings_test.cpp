@@ -399,8 +399,11 @@ TEST_F(Evenings, ProfileKeepsTheMessagesOfEachAccount)
     Leave();
     Start("ann");
     EXPECT_EQ(signIn("ann"), std::pair(size_t(2), size_t(1)));
-    RemoveAccountFromProfile(*App->Game.Profile);
-    EXPECT_EQ(signIn("eve"), std::pair(size_t(2), size_t(0)));
+    EXPECT_EQ(signIn("eve", "<mail><i><f>zoe</f></i></mail>"), std::pair(size_t(3), size_t(0)))
+        << "the command line can change the account at once";
+    EXPECT_EQ(signIn("ann"), std::pair(size_t(2), size_t(1)));
+    App->Game.Profile->EnsureAccountSettings().OnlineLogin = "Ann";
+    EXPECT_EQ(signIn("ann"), std::pair(size_t(2), size_t(1))) << "that is the same account";
 }
 
 // A dedicated server signs in with the account that its owner has used last. It adds the owner's new letters to the

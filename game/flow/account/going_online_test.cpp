@@ -114,6 +114,24 @@ TEST_F(GoesOnline, NextAttemptUsesAnotherServerIfTheLastOneIsGone)
     EXPECT_TRUE(Client->IsConnected);
 }
 
+// An impatient player only wants to try again. No other server may get the password.
+TEST_F(GoesOnline, CancelDoesNotLeadToAnotherServer)
+{
+    const CScopedValue address(CNetMasterServer::s_DefaultAddress, CFastString("127.0.0.1")),
+        path(CNetMasterServer::s_DefaultPath, CFastString("/new"));
+    Settings.SetAccount("bob");
+    Settings.LastUsedMSAddress = "127.0.0.1";
+    Settings.LastUsedMSPath = "/of_bob";
+    Server.Answers["OpenSession"] = "<e><v>20</v></e>";
+    Run(App->Flow->ConnectToInternet({}));
+    for (const s32 error : { 0, 20 }) { // before the answer, and in the pause after it
+        auto signingIn = App->Flow->IdentifyOnInternet();
+        FramesUntil([&] { return signingIn.Resume() && Client->LastError == error; });
+        Run(std::move(signingIn), { "ButtonAbort", "ButtonOk" });
+        EXPECT_FALSE(Client->HasFailed("127.0.0.1", "/of_bob")) << error;
+    }
+}
+
 // The program knows several master servers: those of other players at this computer, too. Each path is a server here,
 // and each of them refuses the login, so that the player tries again and again.
 TEST_F(GoesOnline, PasswordsOnlyGoToTheServerOfTheAccountOrTheSettings)
@@ -331,6 +349,8 @@ TEST_F(GoesOnline, DoesNotOverwriteTheDataOfAnotherAccount)
     scores.SoloRecord = new CGamePlayerOfficialScores;
     scores.SoloRecord->Value.Current = 12000;
     scores.SoloRecord->Fetch.Kinds = 1;
+    auto& maps = *Profile->Get<CGamePlayerProfileChunk_ChallengesScores>("0");
+    maps.Records = { { .BestTime = 5000, .OfficialBestRecord = 5000 } };
     RemoveAccountFromProfile(*Profile);
     Run(DisconnectFromInternet(*App));
     EXPECT_EQ(settings.TimeStamp, 9u);
@@ -350,6 +370,8 @@ TEST_F(GoesOnline, DoesNotOverwriteTheDataOfAnotherAccount)
     EXPECT_TRUE(IsPackedTimeZero(Settings.LastBuddiesUpdate)) << "her list of friends is another one";
     EXPECT_FALSE(scores.SoloRecord->HasScore());
     EXPECT_EQ(scores.SoloRecord->Fetch.Kinds, 0u) << "her scores are still to be fetched";
+    EXPECT_EQ(maps.Records.at(0).BestTime, 5000u);
+    EXPECT_EQ(maps.Records.at(0).OfficialBestRecord, kNoScore) << "the master server has no time of hers";
     EXPECT_EQ(TakeMessages(), std::vector<std::string>()) << "the player has changed nothing";
 }
 

@@ -700,7 +700,10 @@ TEST_F(PackEditor, MakesATitleThatWorksFromItsPackAlone)
     CMwEngineMain engines;
     engines.RegisterEngine(std::make_unique<CScriptEngine>());
     Files.Disk.Write("user/Scripts/Modes/Race.Script.txt",
-                     R"(main() { log("<script>#Include \"Libs/Page.Script.txt\" as Page</script>"); })");
+                     R"(#BeginSection "Ui"
+                        Text GetPage() { return "<script>#Include \"Libs/Page.Script.txt\" as Page</script>"; }
+                        #EndSection
+                        main() {})");
     Files.Disk.Write("user/Scripts/Libs/Page.Script.txt", "");
     const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("A", u"A");
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(GetUserFile(u"Maps\\Foo\\White\\A.Map.Kvz"), *map));

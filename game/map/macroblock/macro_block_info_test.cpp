@@ -249,7 +249,8 @@ TEST(MacroBlock, MirrorsItsBlocksGroundAndItems)
     original.Items[0].Yaw = .5f;
     original.Items[0].Pitch = .25f;
     original.Items[0].Roll = .125f;
-    original.Items.push_back({ .Ident = lamp->Ident });
+    lamp->PivotPositions = { { 2, 0, 0 } };
+    original.Items.push_back({ .Ident = lamp->Ident, .Position = { 50, 0, 0 }, .PivotIndex = 0 });
     original.ItemLinks.push_back({ 0, 1 });
     original.Blocks[0].CharPhyProperty = new CPlugCharPhySpecialProperty;
     original.Blocks[0].CharPhyProperty->JumpPadDestinationOffset = { 7, 5, 3 };
@@ -269,7 +270,7 @@ TEST(MacroBlock, MirrorsItsBlocksGroundAndItems)
     const std::string text = Describe(*mirrored);
     for (const char* part : { "Road0@3,0,0 3; ", "Road0@3,0,1 2; ", "Hall0@1,0,0 0; ", "Hall0@2,0,3 3; ",
                               "Right0@0,0,1 1; ", "Gate1@0,1,0 0; ", "Gate1@0,1,1 3; ", "F2@2 ", "skin 3; ", "list 1; ",
-                              "item 2 88 -0.5 0.25 -0.125; ", "item 1024 128 ", "box 39-41; " })
+                              "item 2 88 -0.5 0.25 -0.125; ", "item 1024 82 ", "box 39-41; " })
         EXPECT_NE(text.find(part), text.npos) << part << '\n' << text;
 
     const CMwNodRef<CGameCtnMacroBlockInfo> twice = mirrored->CreateSymmetrical();

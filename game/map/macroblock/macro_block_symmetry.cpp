@@ -2,6 +2,7 @@
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/macroblock/macro_block_info.h"
+#include "game/map/object_info.h"
 #include "game/map/terrain/zone_transition.h"
 #include "plug/character/char_phy_special_property.h"
 #include "plug/traffic/spline_3d.h"
@@ -110,6 +111,11 @@ void Mirror(CGameCtnMacroBlockInfo::SItem& item, u32 columns, float width)
     item.Position.x = width - item.Position.x;
     item.Yaw = -item.Yaw;
     item.Roll = -item.Roll;
+    if (!item.ObjectInfo) return;
+    // The model itself is not mirrored. If it lies at one side of its pivot, whose place Position is, it is still at
+    // that side, and has to move to the other one.
+    GmVec3 way{ 2 * item.ObjectInfo->GetPivotLocation(item.PivotIndex).Transl.x, 0, 0 };
+    item.Position -= way.MultMat3(GmMat3().SetFromQuat(GmQuat().SetFromEuler(item.Yaw, item.Pitch, item.Roll)));
 }
 
 void Mirror(SGameCtnBoxVolume& volume, u32 columns)

@@ -267,6 +267,12 @@ static bool ChangeLevel(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event, 
         event.MovesCursor = true;
     }
     editor.SetCursorLevel(level);
+    if (event.CursorFollowsMouse && editor.OrbitalCameraControl) {
+        // The view rises with the cursor at once, because otherwise another cell would be under the pointer.
+        FollowCursor(editor, event);
+        editor.OrbitalCameraControl->UpdateLocation();
+        editor.ShowCamera(*editor.OrbitalCameraControl);
+    }
     return true;
 }
 
@@ -303,7 +309,9 @@ bool LowerCursor(CGameCtnEditorCommon& editor, SGameCtnEditEvent& event)
     if (editor.CursorLevel <= 1) return false;
     const u32 level = editor.CursorLevel - 1, dir = event.CursorTo.Yaw.Dir;
     const GmNat3 target{ event.CursorTo.Coord.x, std::min(event.CursorTo.Coord.y, level), event.CursorTo.Coord.z };
-    return (StaysOnGround(editor) || (CanCursorBeAt(editor, target, dir) && IsAboveGround(editor, target, dir))) &&
+    // While the mouse keeps the cursor on the ground, below the level, only the view goes down.
+    const bool isAllowed = target == event.CursorTo.Coord || IsAboveGround(editor, target, dir);
+    return (StaysOnGround(editor) || (CanCursorBeAt(editor, target, dir) && isAllowed)) &&
            ChangeLevel(editor, event, level, target);
 }
 

@@ -24,6 +24,7 @@ public:
         if (!FindCursorTarget(*this, event)) return;
         GetCursor()->Place = event.CursorTo;
         LastCursorCoord = event.CursorTo.Coord;
+        FollowCursor(*this, event);
     }
 };
 
@@ -75,6 +76,24 @@ TEST_F(CursorTargets, FollowTheMouse)
         ++seen;
     }
     EXPECT_GT(seen, 20u);
+}
+
+TEST_F(CursorTargets, StayUnderTheMouseWhileTheViewMoves)
+{
+    const u32 level = Editor->CursorLevel;
+    for (CGameCtnBlockInfo* const model : { AsBlockInfoUnchecked(Environment.House.Nod()).Get(), {} }) {
+        Editor->SelectBlockModel(model);
+        Point({ 0.05f, 0.15f });
+        for (const float way : { 1.f, 1.f, -1.f, -1.f }) {
+            Do({ RealInput(GetInput(EMapAction::CursorMoveY), way) });
+            Frame();
+            EXPECT_EQ(GetCell(), GetCellUnderMouse(*Editor, GetCell().y).Cell);
+        }
+        EXPECT_EQ(Editor->CursorLevel, level);
+        Press(EMapAction::CameraTurnCW);
+        Frames(100);
+        EXPECT_EQ(GetCell(), GetCellUnderMouse(*Editor, GetCell().y).Cell);
+    }
 }
 
 TEST_F(CursorTargets, StayInTheMap)

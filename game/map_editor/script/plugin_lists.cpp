@@ -116,6 +116,7 @@ void CListsForPluginScript::EndRun()
     if (!m_UsesCustomSelection || !m_Editor || !m_Editor->Challenge || !m_Editor->Challenge->Grid) return;
     const GmColor color{ CustomSelectionRGB.x, CustomSelectionRGB.y, CustomSelectionRGB.z };
     if (m_Editor->CustomSelectionCoords == CustomSelectionCoords && m_Editor->CustomSelectionColor == color) return;
+    m_HasMarked = true;
     m_Editor->CustomSelectionCoords = CustomSelectionCoords;
     m_Editor->CustomSelectionColor = color;
     ::ShowCustomSelection(*m_Editor);
@@ -124,15 +125,16 @@ void CListsForPluginScript::EndRun()
 void CListsForPluginScript::ClearCustomSelection()
 {
     if (!m_UsesCustomSelection || !m_Editor) return;
-    const auto isUser = [this](const auto& script) {
+    // The marks stay if they may be those of another script that is still open, or if the user has made them for it.
+    const auto needsMarks = [this](const auto& script) {
         const CListsForPluginScript* const lists = script ? script->GetLists() : nullptr;
-        return lists && lists != this && lists->m_UsesCustomSelection;
+        return lists && lists != this && (m_HasMarked ? lists->m_HasMarked : lists->m_UsesCustomSelection);
     };
-    // the cells may have been marked by another script that is still open
-    if (isUser(m_Editor->EditorMapType) || std::ranges::any_of(m_Editor->EditorPlugins, isUser)) return;
     if (m_Editor->CustomSelectionCoords.empty() && m_Editor->ShowsCustomSelection) return;
-    m_Editor->CustomSelectionCoords.clear();
-    m_Editor->CustomSelectionColor = CGameCtnEditorCommon::kMarkColor;
+    if (!needsMarks(m_Editor->EditorMapType) && std::ranges::none_of(m_Editor->EditorPlugins, needsMarks)) {
+        m_Editor->CustomSelectionCoords.clear();
+        m_Editor->CustomSelectionColor = CGameCtnEditorCommon::kMarkColor;
+    }
     m_Editor->ShowsCustomSelection = true; // shows marked cells again, because the script may have hidden them
     if (m_Editor->Challenge && m_Editor->Challenge->Grid) ::ShowCustomSelection(*m_Editor);
 }

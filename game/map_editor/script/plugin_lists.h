@@ -37,6 +37,7 @@ private:
     const CMwNodLink<CGameCtnEditorCommon> m_Editor;
     const CScript& m_Script;
     const bool m_UsesAnchorData, m_UsesBlocks, m_UsesCustomSelection;
+    bool m_HasMarked = false; // whether the script has changed the marked cells or their colour
     CFastBuffer<CMwNodRef<CGameCtnAnchoredObject>> m_AllItems; // the items in AnchorData
     // The blocks that methods such as GetBlock have given to the script. The script knows each by its place in this
     // list, so the places never change. When a run begins, removed blocks become null. But if a block of the same model

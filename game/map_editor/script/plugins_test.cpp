@@ -210,6 +210,18 @@ TEST_F(EditorPlugins, RunOnceInEachFrame)
     EXPECT_FALSE(CScriptEngine::Get()->GetLibrary("MapUnits"));
 }
 
+TEST_F(EditorPlugins, TakeTheirMarksWithThemWhenTheyClose)
+{
+    Write("Marks", InMain("CustomSelectionCoords.add(<1, 2, 3>); while (True) { HideCustomSelection(); yield; }"));
+    Write("Reads", EachFrame("declare Count = CustomSelectionCoords.count;"));
+    Edit->PluginManager->ReloadAll();
+    for (const char16_t* name : { u"Marks", u"Reads" }) Toggle(name);
+    Frames(2);
+    EXPECT_EQ(Edit->CustomSelectionCoords.size(), 1u);
+    Toggle(u"Marks");
+    EXPECT_TRUE(Edit->CustomSelectionCoords.empty() && Edit->ShowsCustomSelection);
+}
+
 TEST_F(EditorPlugins, CanRemoveBlocksWhileIteratingOverThem)
 {
     ASSERT_TRUE(Place(*Environment.House, { 3, 2, 3 }));

@@ -367,6 +367,30 @@ TEST_F(StartPage, EscapeEndsTextEntryBeforeLeavingTheTitle)
     Game->Game.Title = nullptr;
 }
 
+// The menus give the focus to the next entry after Return, and to the same one after Escape.
+TEST_F(StartPage, EntriesOfTheHomePageDoNotStopItsScript)
+{
+    CTestPageHost host;
+    host.Documents["http://h.x/home.xml"] =
+        "<drovalink version='1'><label id='out'/><entry id='a' scriptevents='1'/><entry id='b'/><entry id='c'/><script>"
+        "main() { while (True) { foreach (Event, PendingEvents) { (Page.GetFirstChild(\"out\") as CYvLabel).Value = "
+        "Event.CharPressed; if (Event.Type == CYvEvent::Type::EntrySubmit) "
+        "(Page.GetFirstChild(\"c\") as CYvEntry).StartEdition(); } yield; } }</script></drovalink>";
+    Menus->Menus->AddFrame(NewMenu("FrameMenuCustom: Frame FrameDrovalinkPageContainer")->GetFrames()[0].Get());
+    ASSERT_TRUE(Menus->Part<CDrovalinkPages>().ShowDrovalinkPage(CDrovalinkPages::kHome, u"http://h.x/home.xml"));
+    Play(8);
+    std::vector<CControlBase*> entries, labels;
+    Menus->Menus->GetCurrentFrame()->CollectDescendantsOfClass(ClassIdOf<CControlEntry>, entries);
+    Menus->Menus->GetCurrentFrame()->CollectDescendantsOfClass(ClassIdOf<CControlLabel>, labels);
+    ASSERT_EQ(entries.size(), 3u);
+    ASSERT_TRUE(FocusControl(*entries[0]));
+    Press(::Input("_Return"));
+    EXPECT_TRUE(entries[2]->HasCapturedFocus());
+    Press(::Input("_Escape"));
+    Press(SInputKey("A"));
+    EXPECT_EQ(ToUtf8(static_cast<CControlLabel*>(labels[0])->Label), std::to_string(SInputKey("A") << 16));
+}
+
 TEST_F(StartPage, LockedPlatformForbidsQuittingAndEditingTitles)
 {
     Platform.IsOnShow = true;

@@ -38,6 +38,12 @@ void CGamePlayerProfileChunk_ChallengesScores::ArchiveRecords(CClassicArchive& a
     DoList(archive, uploaded, 72);
 }
 
+void CGamePlayerProfileChunk_ChallengesScores::ForgetAccount()
+{
+    for (SRecord& each : Records)
+        each = { .Map = each.Map, .BestTime = each.BestTime, .Medal = each.Medal, .IsUnsent = each.IsUnsent };
+}
+
 bool CGamePlayerProfileChunk_ChallengesScores::Merge(const CGamePlayerProfileChunk& saved,
                                                      const CGamePlayerProfileChunk&)
 {

@@ -11,6 +11,7 @@ class CGamePlayerProfileChunk_ChallengesScores : public CGamePlayerProfileChunk 
 
     using SRecord = SGamePlayerMapScore;
     void OnArchiveRead() override { ++NbTimesRead; }
+    void ForgetAccount(); // keeps the best times and medals, but no official records
     std::vector<SRecord> Records;
     u32 NbTimesRead = 0;
 

@@ -172,7 +172,7 @@ CMwRoutineOf<SGameMasterResult> MainLoop_InternetConnect(bool isSilent, CFastStr
         if (end || !server || server->IsAdmissionRefused || server->IsConnected) break;
         if (dialogs && end.Error != kBusy) co_await TellFailure(dialogs, end.Text);
         if (end.Error != kBusy || (!dialogs && attempt == kSilentAttempts)) break;
-        if (!co_await Pause(dialogs, server->ServerAddr)) break;
+        if (!co_await Pause(dialogs, server->ServerAddr)) co_return { .Error = kNetCancelled };
     }
     if (!server || !server->IsAdmissionRefused || !dialogs) co_return end;
     if (server->RefusalMessage.empty())
