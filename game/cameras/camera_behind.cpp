@@ -50,16 +50,21 @@ void CCameraBehind::Update(u32, float period)
     // Returns the share of a change that the camera makes in this frame.
     const auto getShare = [&](float speed) { return isNew ? 1 : ClampReal(1 - std::exp(-speed * period), 0, 1); };
 
+    // On rough ground, the wheels of a driving car leave the ground for moments. The camera then follows the car less
+    // and less, because it must not turn over with the car.
+    constexpr float kHop = 0.3f; // in seconds: a car that is in the air for longer flies
+    m_AirTime = car.HasWheelContact() ? 0 : isNew ? kHop : m_AirTime + period;
     // Only a fast car drives on walls and upside down. A slow one lies there.
-    const bool isDriving = car.HasWheelContact() &&
-                           (car.Location.GetAxisY().y > 0.5f || Length(car.Velocity) > SpeedFromKmh(model.MinSpeed));
+    const bool isDriving =
+        m_AirTime < kHop && (car.Location.GetAxisY().y > 0.5f || Length(car.Velocity) > SpeedFromKmh(model.MinSpeed));
     GmMat3 view = car.Location;
     if (!isDriving) { // The camera does not turn over with the car. It keeps its heading, and gets upright.
         if (!isNew) view.SetFromQuat(m_View);
         view.SetFromUpDir({ 0, 1, 0 }, view.GetAxisZ() - view.GetAxisY() * view.GetAxisZ().y);
     }
     const GmQuat wanted = GmQuat().SetFromMat3(view);
-    const float share = getShare(isDriving ? model.SlerpSpeed : model.SlerpSpeedFlyingBehavior);
+    const float share = getShare(isDriving ? model.SlerpSpeed * std::max(1 - 2 * m_AirTime / kHop, 0.f)
+                                           : model.SlerpSpeedFlyingBehavior);
     // Limits how fast the camera goes round a car that has landed backwards, so that the player does not lose track.
     constexpr float kFastest = 4; // in radians per second
     const float angle = 2 * std::acos(std::min(std::fabs((wanted * m_View.Conjugate()).w), 1.f));

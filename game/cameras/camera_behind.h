@@ -25,4 +25,5 @@ private:
     u8 m_TeleportCount = 0; // the car's TeleportCount in the last frame
     GmQuat m_View;          // the direction of the camera before it is tilted towards the car
     float m_Distance = 0;
+    float m_AirTime = 0; // for how many seconds no wheel has touched anything
 };

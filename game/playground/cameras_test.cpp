@@ -76,6 +76,35 @@ TEST_F(PlayerCameras, StayBeforeWalls)
     EXPECT_NEAR(GetPlace().x, -8, 0.2f);
 }
 
+// Wheels hop at the seams of a slope.
+TEST_F(PlayerCameras, KeepTheirTiltWhileWheelsHop)
+{
+    const CMwNodRef<CHmsCollZone> scenery = Game->GameScene->GetMgrCollision();
+    CSceneVehicleCar& car = GetCar();
+    scenery->AddItem(Floor(500), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build,
+                     { GmMat3().RotateX(-0.35f), car.GetLocationPtr()->Transl + GmVec3{ 0, -1, 10 } });
+    scenery->UpdateStatic();
+    Key(SDL_SCANCODE_UP, true), Frames(300);
+    u32 airCount = 0;
+    for (u32 i = 0; i < 100; ++i) {
+        const float before = GetView().GetAxisZ().y;
+        if (i % 20 == 0) car.GetCarPhy()->Body->LinearVelocity.y += 1;
+        Frame();
+        airCount += !car.GetVis()->CurState.HasWheelContact();
+        ASSERT_NEAR(GetView().GetAxisZ().y, before, 0.003f);
+    }
+    EXPECT_GT(airCount, 20u);
+
+    // The view does not turn over with the car.
+    car.GetCarPhy()->Body->LinearVelocity.y += 5;
+    car.GetCarPhy()->Body->AngularVelocity.x -= 12;
+    for (u32 i = 0; i < 40; ++i) {
+        Frame();
+        ASSERT_GT(GetView().GetAxisY().y, 0.7f);
+    }
+    EXPECT_LT(car.GetLocationPtr()->GetAxisY().y, -0.5f);
+}
+
 TEST_F(PlayerCameras, ObeyTheCamerasOfTheTuning)
 {
     const CMwNodRef<CPlugVehicleCameraRace3Model> model = new CPlugVehicleCameraRace3Model;

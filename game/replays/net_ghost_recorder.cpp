@@ -17,6 +17,7 @@ void CNetGhostRecorder::Stop()
 void CNetGhostRecorder::AddGhost(u32 ghostId, CGameCtnGhost& ghost, u32 classId, u32 format, u32 period,
                                  u32 earliestTime)
 {
+    ghost.StopRecord(); // otherwise the ghost would go on recording the player's vehicle, too
     // The ghost's times count from the start of the replay, even if the first sample comes later.
     ghost.ClearForAppending(classId, format, period, 0);
     m_Ghosts[ghostId] = { &ghost, earliestTime };

@@ -7,6 +7,7 @@
 #include "game/map/grid/map_grid.h"
 #include "game/players/player.h"
 #include "game/replays/ghost_frame.h"
+#include "game/replays/net_ghost_recorder.h"
 #include "game/replays/replay_record.h"
 #include "game/scene/game_mobil.h"
 #include "scene/characters/mgr_char_vis.h"
@@ -73,6 +74,22 @@ struct Session : testing::Test {
 };
 
 } // namespace
+
+TEST_F(Session, RecordsAPlayerWhoseStatesComeAsMessages)
+{
+    CGamePlayer* const players[] = { &AddPlayer("bob") };
+    Replay->StartRecord(Map.Get(), players, 0xFFFFFFFF, false);
+    const u32 start = Replay->GetRecordStartTime();
+    CNetGhostRecorder recorder;
+    recorder.Start(*Replay);
+    recorder.AddGhost(7, *Replay->Ghosts.at(0), ClassIdOf<CSceneVehicleCar>, 12, 50);
+    for (u32 time = start; time <= start + 1000; time += 50) {
+        recorder.OnNetworkSample(time, 7, std::vector<u8>(4));
+        while (Core->GetGameTime() < time) Core->Frame();
+    }
+    EXPECT_EQ(Replay->Ghosts[0]->GetSamples().GetCount(), 21u);
+    EXPECT_EQ(Replay->GetDuration(), 1000u);
+}
 
 // The recording has each event of the character once.
 TEST_F(Session, RecordsAWalkingCharacterAndItsEvents)

@@ -3,6 +3,7 @@
 #include "core/gm/gm_packed.h"
 #include "core/stream.h"
 
+#include <algorithm>
 #include <bit>
 
 namespace {
@@ -85,4 +86,14 @@ bool UnpackVehicleStateFlagged(CClassicBufferMemory& buffer, SVehicleState* stat
     if (flags.HasVelocities && (flags.Mode == 0 || flags.HasVelocityInAnyMode)) read.Velocity = readVelocity();
     if (flags.HasVelocities && flags.HasAngularVelocity) read.AngularVelocity = readVelocity();
     return record.Finish(read, state);
+}
+
+bool IsTeleport(const GmVec3& way, const GmVec3& before, const GmVec3& after, float seconds)
+{
+    constexpr float kGained = 15;     // in m/s: how much speed a hit or a boost can add
+    constexpr float kInexact = 0.05f; // in s: how far the times of the states may be off
+    // An object that only speeds up, slows down or turns gets to a place between these two.
+    const GmVec3 first = before * seconds, last = after * seconds;
+    const float detour = Length(way - first) + Length(way - last) - Length(last - first);
+    return detour > 2 * (kGained * seconds + std::max(Length(before), Length(after)) * kInexact);
 }

@@ -24,3 +24,7 @@ bool PackVehicleState(CClassicBufferMemory& buffer, const SVehicleState& state, 
 bool UnpackVehicleState(CClassicBufferMemory& buffer, SVehicleState* state, EVehicleStateKind kind);
 inline constexpr u8 kReadFlagsFromBuffer = 255;
 bool UnpackVehicleStateFlagged(CClassicBufferMemory& buffer, SVehicleState* state, u8 flags = kReadFlagsFromBuffer);
+
+// Returns true if an object was put elsewhere between two states, because its velocities `before` and `after` do not
+// explain the way. The object must then be shown at the first place until it is at the second, not in between.
+bool IsTeleport(const GmVec3& way, const GmVec3& before, const GmVec3& after, float seconds);

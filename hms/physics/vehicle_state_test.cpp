@@ -71,9 +71,9 @@ TEST(VehicleState, FlagsSayWhatARecordHolds)
 namespace {
 
 struct VehicleStateTrack : testing::Test {
-    bool Add(u32 time, const GmVec3& position, std::optional<u32> now = {}, float yaw = 0)
+    bool Add(u32 time, const GmVec3& position, std::optional<u32> now = {}, float yaw = 0, const GmVec3& velocity = {})
     {
-        CClassicBufferMemory buffer(Packed({ position, GmQuat().SetRotY(yaw), {}, {} }));
+        CClassicBufferMemory buffer(Packed({ position, GmQuat().SetRotY(yaw), velocity, {} }));
         return Track.AddState(buffer, time, Full, now.value_or(time));
     }
     void DriveAt10MetresASecond(u32 start = 0)
@@ -112,8 +112,46 @@ TEST_F(VehicleStateTrack, InterpolatesThenGuessesForHalfASecond)
         EXPECT_NEAR(XAt(start + 1250), 12.5f, 1e-4f);
         EXPECT_NEAR(Track.GetState(start + 1250)->Orientation.GetAxisZ().x, std::sin(0.5f), 1e-3f);
         EXPECT_NEAR(XAt(start + 1600), 16, 1e-4f);
+        EXPECT_NEAR(Track.GetState(start + 1600)->Orientation.GetAxisZ().x, std::sin(0.64f), 1e-3f);
         EXPECT_NEAR(XAt(start + 2100), 20, 1e-4f);
         EXPECT_NEAR(XAt(start + 9000), 20, 1e-4f);
+    }
+}
+
+// A server may pass on one state a second, and each of them a second late.
+TEST_F(VehicleStateTrack, MovesOnBetweenRareStates)
+{
+    for (const u32 gap : { 600, 1000 }) {
+        Track = {};
+        for (u32 now = 1000; now < 8000; now += 10) {
+            const float sent = float(now - 1000) / 100;
+            if (now % gap == 0) ASSERT_TRUE(Add(now - 1000, { sent, 0, 0 }, now, 0, { 10, 0, 0 }));
+            if (now >= 1000 + 2 * gap) ASSERT_NEAR(XAt(now), float(now) / 100, 0.02f) << gap;
+        }
+    }
+}
+
+// A car that brakes, starts or turns round gets to its new way bit by bit. One that was put elsewhere is there at once.
+TEST_F(VehicleStateTrack, JumpsBetweenRareStatesOnlyIfTheVehicleWasPutElsewhere)
+{
+    const struct {
+        float Speed;
+        GmVec3 Way, Velocity; // until the next state comes, and in it
+        bool IsJump;
+    } cases[] = {
+        { 30, { 12, 0, 0 }, {}, false },
+        { 0, { 15, 0, 0 }, { 30, 0, 0 }, false },
+        { 30, { 0, 0, 19 }, { -30, 0, 0 }, false },
+        { 30, { -20, 0, 0 }, {}, true },
+        { 5, { -20, 0, 0 }, {}, true },
+        { 30, { 130, 0, 0 }, { 30, 0, 0 }, true },
+    };
+    for (const auto& [speed, way, velocity, isJump] : cases) {
+        Track = {};
+        for (u32 i = 0; i < 3; ++i) Add(1000 * i, { speed * float(i), 0, 0 }, {}, 0, { speed, 0, 0 });
+        const GmVec3 before = Track.GetState(2990)->Position, place = GmVec3{ 2 * speed, 0, 0 } + way;
+        Add(3000, place, {}, 0, velocity);
+        EXPECT_LT(Length(Track.GetState(3000)->Position - (isJump ? place : before)), 1) << speed << " " << way.x;
     }
 }
 

@@ -9,9 +9,12 @@ namespace {
 constexpr s32 kMaxAhead = 30000; // in ms: states that are farther ahead of the scene's clock are refused
 constexpr s32 kHistory = 2000;
 constexpr size_t kFewestKept = 3;
-constexpr s32 kLongestGap = 1000; // in ms; states that are further apart do not belong to one motion
+constexpr s32 kLongestGap = 2500; // in ms; states that are further apart do not belong to one motion
 constexpr s32 kLongestGuess = 500;
 constexpr s32 kShortestBlend = 50, kLongestBlend = 100;
+// In ms. Some servers pass on one state a second, and each of them up to a second late. After states that are so rare,
+// a vehicle moves on until the next one comes, and takes this long to get from the guessed way to the new one.
+constexpr s32 kRareBlend = 800;
 
 s32 Between(u32 from, u32 to) { return s32(to - from); }
 float Seconds(s32 milliseconds) { return float(milliseconds) * 0.001f; }
@@ -38,14 +41,21 @@ bool SVehicleStateTrack::AddState(CClassicBufferMemory& buffer, u32 time, EVehic
         (!m_StatesFromNewest.empty() && Between(m_StatesFromNewest[0].Time, time) <= 0))
         return false;
 
-    // The velocities in the packet are not used, because those that the track computes fit its positions.
     m_StatesFromNewest.PushFront({ { state.Position, GmMat3().SetFromQuat(state.Orientation), {}, time } });
-    m_StatesFromNewest[0].IsJump = IsNewestAJump();
-    if (m_StatesFromNewest[0].IsJump || Between(m_StatesFromNewest[1].Time, time) >= kLongestGap) {
+    STimed& newest = m_StatesFromNewest[0];
+    // The velocity in the packet is only used after rare states. Otherwise the track computes one that fits its
+    // positions. Compact states have none.
+    if (AreStatesRare()) {
+        const GmVec3 way = newest.Position - m_StatesFromNewest[1].Position;
+        newest.Velocity = kind == EVehicleStateKind::Full ? state.Velocity : way / Seconds(GetNewestGap());
+        newest.HasVelocity = true;
+    }
+    newest.IsJump = IsNewestAJump();
+    if (newest.IsJump || GetNewestGap() >= kLongestGap) {
         if (m_Mode == EMode::Blending) m_Mode = EMode::Following;
         return true;
     }
-    ComputeVelocity();
+    if (!AreStatesRare()) ComputeVelocity();
     if (m_Mode == EMode::Extrapolating || m_Mode == EMode::Blending) StartBlending();
     return true;
 }
@@ -70,6 +80,11 @@ bool SVehicleStateTrack::IsNewestAJump() const
     const GmVec3 latest = velocityInto(0);
     const float speed = SquaredLength(latest);
     if (speed > kImpossible) return true;
+    if (AreStatesRare()) {
+        const STimed &newest = m_StatesFromNewest[0], &previous = m_StatesFromNewest[1];
+        return IsTeleport(newest.Position - previous.Position, previous.Velocity, newest.Velocity,
+                          Seconds(GetNewestGap()));
+    }
     if (m_StatesFromNewest.size() == 2 || m_StatesFromNewest[1].IsJump || m_StatesFromNewest[2].IsJump) return false;
 
     const GmVec3 before = velocityInto(1);
@@ -103,25 +118,36 @@ void SVehicleStateTrack::ComputeVelocity()
 
 void SVehicleStateTrack::StartBlending()
 {
-    const STimed &newest = m_StatesFromNewest[0], &previous = m_StatesFromNewest[1];
-    const u32 end =
-        m_Shown.Time + u32(std::clamp(Between(m_ExtrapolationStart, m_Shown.Time), kShortestBlend, kLongestBlend));
+    const STimed& newest = m_StatesFromNewest[0];
+    const s32 guessed = std::clamp(Between(m_ExtrapolationStart, m_Shown.Time), kShortestBlend, kLongestBlend);
+    const u32 end = m_Shown.Time + u32(AreStatesRare() ? kRareBlend : guessed);
     const s32 ahead = Between(newest.Time, end);
     m_Mode = ahead < 0 ? EMode::Following : EMode::Blending;
     if (ahead < 0) return;
     m_BlendSource = m_Shown;
     m_BlendTarget = { Extrapolate(end) };
     m_BlendTarget.IsCurved = newest.IsCurved;
-    const float turn = std::min(float(ahead) / float(Between(previous.Time, newest.Time)) + 1, 2.0f);
-    m_BlendTarget.Orientation.SetInterpolated(previous.Orientation, newest.Orientation, turn);
 }
+
+s32 SVehicleStateTrack::GetNewestGap() const
+{
+    return m_StatesFromNewest.size() < 2 ? 0 : Between(m_StatesFromNewest[1].Time, m_StatesFromNewest[0].Time);
+}
+
+bool SVehicleStateTrack::AreStatesRare() const { return GetNewestGap() > kLongestGuess; }
 
 SVehicleStateTrack::SShown SVehicleStateTrack::Extrapolate(u32 time) const
 {
     const STimed& newest = m_StatesFromNewest[0];
-    const float d = Seconds(std::min(Between(newest.Time, time), kLongestGuess));
-    return { newest.Position + newest.Velocity * d + newest.Acceleration * (d * d / 2), newest.Orientation,
-             newest.Velocity + newest.Acceleration * d, time };
+    const s32 ahead = std::min(Between(newest.Time, time), AreStatesRare() ? kLongestGap : kLongestGuess);
+    const float d = Seconds(ahead);
+    SShown shown{ newest.Position + newest.Velocity * d + newest.Acceleration * (d * d / 2), newest.Orientation,
+                  newest.Velocity + newest.Acceleration * d, time };
+    if (newest.HasVelocity && !newest.IsJump) {
+        const float turn = std::min(float(ahead) / float(GetNewestGap()) + 1, 2.0f);
+        shown.Orientation.SetInterpolated(m_StatesFromNewest[1].Orientation, newest.Orientation, turn);
+    }
+    return shown;
 }
 
 SVehicleStateTrack::SShown SVehicleStateTrack::Interpolate(const SShown& from, const STimed& to, u32 time)
@@ -160,7 +186,7 @@ std::optional<SVehicleStateTrack::SShown> SVehicleStateTrack::GetState(u32 time)
                                         [&](const STimed& state) { return Between(state.Time, time) >= 0; });
         m_Shown = older->HasVelocity ? Interpolate(*older, older[-1], time) : *older;
     } else {
-        m_Mode = ahead > kLongestGuess ? EMode::Capped : EMode::Extrapolating;
+        m_Mode = ahead > kLongestGuess && !AreStatesRare() ? EMode::Capped : EMode::Extrapolating;
         m_ExtrapolationStart = m_StatesFromNewest[0].Time;
         m_Shown = Extrapolate(time);
     }

@@ -38,6 +38,8 @@ private:
     bool IsNewestAJump() const;
     void ComputeVelocity();
     void StartBlending();
+    s32 GetNewestGap() const; // in ms, between the two newest states
+    bool AreStatesRare() const;
     SShown Extrapolate(u32 time) const;
     static SShown Interpolate(const SShown& from, const STimed& to, u32 time);
 

@@ -21,6 +21,16 @@ struct VehicleCar : testing::Test, SCarScene {
         car.GetCarPhy()->Body->SetLocation({ {}, place });
         for (u32 step = 0; step < 2; ++step) car.GetVis()->FillFromPhysics(1000 + step, 0.01f);
     }
+    // Gives the car of another player a state that has come as a message.
+    static void Receive(CSceneVehicleCar& car, u32 time, const GmVec3& place)
+    {
+        CClassicBufferMemory buffer;
+        WriteCarSample(buffer, ECarSampleFormat::Full, { place, {}, { 0, 0, 30 }, {} }, {}, {}, {});
+        buffer.SetPosition(0);
+        EXPECT_TRUE(car.ReadState({ buffer, time }, nullptr, 0, 12));
+        buffer.SetPosition(0);
+        EXPECT_TRUE(car.ConsumeSample({ buffer, time }, 12));
+    }
 };
 
 TEST_F(VehicleCar, DrivesWithoutAVisModel)
@@ -345,14 +355,15 @@ TEST_F(VehicleCar, PlaybackInterpolatesBetweenTwoSamples)
     EXPECT_NEAR(ghost->GetLocationPtr()->Transl.z, 10, 0.01f);
 }
 
-TEST_F(VehicleCar, CrashesAreHeardInItsRecording)
+TEST_F(VehicleCar, CrashesAreHeardInItsRecordingAndByOtherPlayers)
 {
+    using enum CSceneMobil::EControl;
     const SHmsCollContactInfo wall{ .Normal = { 0, 0, -1 },
                                     .PointB = { 0, 0.2f, 0 },
                                     .RelativeVelocity = { 0, 0, 40 } };
-    for (const u32 format : { 12u, 13u }) {
+    for (const auto& [control, format] : { std::pair(Recorded, 12u), { Recorded, 13u }, { Extrapolated, 12u } }) {
         SCOPED_TRACE(format);
-        const auto car = AddCar(), ghost = AddCar(CSceneMobil::EControl::Recorded);
+        const auto car = AddCar(), ghost = AddCar(control);
         std::vector<u8> samples[4];
         for (u32 i = 0; i < 4; ++i) {
             if (i == 2) car->GetVis()->OnContact(wall, -1);
@@ -367,7 +378,8 @@ TEST_F(VehicleCar, CrashesAreHeardInItsRecording)
             const u32 i = (ms - 1000) / 100;
             CClassicBufferMemory first(samples[i]), second(samples[i + 1]);
             const CSceneMobil::SSample next{ second, 1100 + 100 * i };
-            ASSERT_TRUE(ghost->ReadState({ first, 1000 + 100 * i }, &next, u64(ms) * 1'000'000, format));
+            ASSERT_TRUE(ghost->ReadState({ first, 1000 + 100 * i }, control == Recorded ? &next : nullptr,
+                                         u64(ms) * 1'000'000, format));
             ghost->GetVis()->Update(ms, 0.01f);
             for (const auto& source : Scene->Sounds)
                 if (source->GetSound() == Look->SoundEventBodyImpact->Sound.Get() &&
@@ -523,6 +535,53 @@ TEST_F(VehicleCar, JumpsInARecordingAreNotInterpolated)
                 const auto& body = dynamic_cast<CHmsSolidVisCst_SkCar&>(*ghost->GetVis()->GetBody()->VisCst);
                 if (ms == 1200) EXPECT_EQ(body.PrevLocation.Transl.z, shown);
             }
+    }
+}
+
+// Until the next message comes, another player's car moves on: over a kerb, but not into the ground or through a wall.
+TEST_F(VehicleCar, OfAnotherPlayerStaysOutOfTheScenery)
+{
+    CHmsCollZone& zone = *Scene->ScenePhy->MgrCollision;
+    zone.AddItem(Floor(50), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build,
+                 { GmMat3().SetFromUpDir({ 0, 0, -1 }, { 0, 1, 0 }), { 0, 0, 10 } });
+    zone.AddItem(Floor(0.2f), 0, nullptr, EHmsCollCategory::Static, SHmsCollItem::Build,
+                 { GmMat3().SetFromUpDir({ -1, 0, 0 }, { 0, 1, 0 }), { 28, 0, 0 } });
+    zone.UpdateStatic();
+    const std::array<GmVec3, 3> cases[] = {
+        { { { 0, 3, 0 }, { 1, 2, 0 }, { 3, 0, 0 } } },
+        { { { 0, 3, 0 }, { 1, 1, 0 }, { 3, 0, 0 } } },
+        { { { 0, 0, 4 }, { 1, 0, 8 }, { 3, 0, 10 } } },
+        { { {}, { 10, 0, 0 }, { 30, 0, 0 } } },
+    };
+    for (const auto& [before, newest, shown] : cases) {
+        const auto other = AddCar(CSceneMobil::EControl::Extrapolated);
+        Scene->BeginFrame(1150, 0.01f);
+        Receive(*other, 1000, before);
+        Receive(*other, 1050, newest);
+        Visuals().Update(1150, 0.01f);
+        EXPECT_LT(Length(other->GetLocationPtr()->Transl - shown), 0.1f);
+    }
+}
+
+// Cameras and trails must know when another player's car was put elsewhere.
+TEST_F(VehicleCar, OfAnotherPlayerJumpsOnlyWhenItIsPutElsewhere)
+{
+    const auto other = AddCar(CSceneMobil::EControl::Extrapolated);
+    Scene->BeginFrame(9000, 0.01f);
+    other->SetLocation({ {}, { 0, 0, 5 } });
+    Visuals().Update(9000, 0.01f);
+    EXPECT_EQ(other->GetLocationPtr()->Transl.z, 5) << "it waits at its start for the first message";
+    Receive(*other, 5000, {});
+    const u8 count = other->GetVis()->PrevState.TeleportCount;
+    const struct {
+        u32 Time;
+        float Z;
+        u8 JumpCount;
+    } cases[] = { { 5100, 3, 0 }, { 5050, 1, 0 }, { 5200, 6, 0 }, { 6200, 36, 0 }, { 6300, 300, 1 }, { 6250, 37, 1 } };
+    for (const auto& [time, z, jumpCount] : cases) {
+        Receive(*other, time, { 0, 0, z });
+        Visuals().Update(9000, 0.01f);
+        EXPECT_EQ(other->GetVis()->CurState.TeleportCount, count + jumpCount) << time;
     }
 }
 

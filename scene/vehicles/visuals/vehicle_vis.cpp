@@ -8,6 +8,7 @@
 #include "hms/mgr_vis_dyna.h"
 #include "plug/sound/located_sound.h"
 #include "plug/vehicle/vehicle_material.h"
+#include "scene/characters/solid_scenery.h"
 #include "scene/environment/mgr_flock.h"
 #include "scene/objects/recorded_states.h"
 #include "scene/particles/mgr_particle.h"
@@ -122,6 +123,7 @@ void SVehicleVis::SetLocation(const GmIso4& location)
     NextState.Location = location;
     NextState.Velocity = {};
     PrevState = NextState;
+    if (Sampler) Sampler->Places[0].Location = location; // a car waits here for the first message of its player
     NoteTeleport(location);
     CurState = NextState;
 }
@@ -284,6 +286,22 @@ SVehicleVisState SVehicleVis::Blend(float t, u32 spanMs) const
     return state;
 }
 
+// Lets a guessed way slide along the ground and the walls that it would lead into.
+static GmVec3 SlideAlongScenery(const CHmsCollZone& zone, const GmIso4& start, GmVec3 way)
+{
+    SHmsCollFilter solid = kSolidScenery;
+    solid.Surfaces.IgnoredSurfaceId = u8(ESurfaceId::Water);
+    const GmVec3 up = start.GetAxisY() * 0.5f; // this far above the wheels, no kerb stops the way
+    for (u32 i = 0; i < 4; ++i) {              // enough for rough ground with a wall on it
+        const SHmsCollHit hit = zone.FindFirstContact(solid, { start.Transl + up, way });
+        if (!hit) break;
+        way -= hit.Normal * (1.001f * (1 - hit.Time) * Dot(way, hit.Normal));
+    }
+    // The wheels may be 5 cm deep in the ground, so that no car on the ground is lifted.
+    const SHmsCollHit ground = zone.FindFirstContact(solid, { start.Transl + way + up * 1.2f, up * -1.1f });
+    return ground ? way + up * (1.1f * (1 - ground.Time)) : way;
+}
+
 void SVehicleVis::ExtrapolatePlace(u32 now)
 {
     const SSampler::SPlace &from = Sampler->Places[0], &to = Sampler->Places[1];
@@ -297,6 +315,11 @@ void SVehicleVis::ExtrapolatePlace(u32 now)
         if (const auto shown = Sampler->ReceivedStates.GetState(now)) {
             CurState.Location = { shown->Orientation, shown->Position };
             CurState.Velocity = shown->Velocity;
+            const auto& newest = Sampler->ReceivedStates.GetStatesFromNewest()[0];
+            const CHmsCollZone* const zone = m_Manager.GetCollZone();
+            if (!zone || s32(now - newest.Time) <= 0) return;
+            const GmIso4 start = { newest.Orientation, newest.Position };
+            CurState.Location.Transl = start.Transl + SlideAlongScenery(*zone, start, shown->Position - start.Transl);
         }
         return;
     }
@@ -449,17 +472,27 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     if (!ReadCarSample(first.Buffer, version, GetRpmRange(), &samples[0])) return false;
     if (second && !ReadCarSample(second->Buffer, version, GetRpmRange(), &samples[1])) return false;
 
+    constexpr u32 kJump = 1000; // in ms: a longer step in time is a jump, and so is any step back
+    const u32 step = first.Time - Sampler->Times[0];
+    const bool isMessage = m_IsExtrapolated && !second;
+    if (isMessage && step > 0 - kJump) return true; // a newer message has overtaken this one
     SSampler::SPlace* const places = Sampler->Places;
+    const GmVec3 formerPlace = places[0].Location.Transl;
     for (u32 i = 0; i < 2; ++i)
         if (const auto& place = samples[i].Place)
             places[i] = { { GmMat3().SetFromQuat(place->Orientation), place->Position }, place->Velocity };
     const u32 nextTime = second ? second->Time : SSampler::kNone;
     const s32 span = s32(nextTime - first.Time);
-    bool isTeleport = false;
+    constexpr float kFastest = 1000 / 3.6f; // in m/s
+    bool isTeleport = false, hasJumped = step > kJump;
+    if (isMessage && step < 10 * kJump) { // some servers pass on messages only once a second
+        const float speed =
+            samples[0].HasVelocity ? std::max(Length(places[0].Velocity), Length(CurState.Velocity)) : kFastest;
+        hasJumped = IsTeleport(places[0].Location.Transl - formerPlace, speed, float(step) * 0.001f);
+    }
     if (!second)
         places[0].Velocity = CurState.Velocity;
     else if (span > 0) {
-        constexpr float kFastest = 1000 / 3.6f;
         const bool isKnown = samples[0].HasVelocity || samples[1].HasVelocity;
         const GmVec3 way = places[1].Location.Transl - places[0].Location.Transl;
         const float seconds = float(span) * 0.001f,
@@ -476,9 +509,7 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
             samples[i].State.ComeToRest(GetRpmRange().Idle);
             places[i].Velocity = {};
         }
-    constexpr u32 kJump = 1000; // in ms: a longer step in time is a jump, and so is any step back
-    const bool hasJumped = first.Time - Sampler->Times[0] > kJump;
-    const bool isNew = Sampler->Times[1] != nextTime && !hasJumped;
+    const bool isNew = (isMessage ? step != 0 : Sampler->Times[1] != nextTime) && !hasJumped;
     if (hasJumped) {
         m_LastHornCount = m_LastImpulseCount = {}; // the horns and impacts that the jump skips must not be heard
         // the horn may sound kMaxHornCredits times again, because the recording may have started anew
