@@ -4,6 +4,7 @@
 #include "core/chunk_rows.h"
 #include "input/clicks.h"
 #include "input/desc.h"
+#include "input/held_inputs.h"
 #include "input/keys.h"
 #include "plug/font/font.h"
 
@@ -243,6 +244,8 @@ void CControlEntry::OnFocusLost()
 
 void CControlEntry::UpdateHover()
 {
+    // The pointer's new position is only known after the events of its move.
+    if (m_Edition && m_Edition->IsDragging() && IsInputHeld(Input("_MouseButLeft"))) OnInputEvent({ Input("_MouseX") });
     if (m_Edition && m_Edition->IsDirty()) Draw();
     CControlText::UpdateHover();
 }

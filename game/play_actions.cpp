@@ -23,6 +23,10 @@ static std::span<const SInputDesc> GetActions()
 }
 
 const SInputDesc* GetCommonPlayAction(SCommonPlayActionName name) { return &GetActions()[name.IndexInNames]; }
+bool IsCommonPlayAction(const SInputDesc* action)
+{
+    return std::ranges::any_of(GetActions(), [=](const SInputDesc& each) { return &each == action; });
+}
 
 void AddCommonPlayButtons(CInputBindingsConfig& config)
 {

@@ -43,6 +43,7 @@ struct SCommonPlayActionName {
     size_t IndexInNames;
 };
 const SInputDesc* GetCommonPlayAction(SCommonPlayActionName name);
+bool IsCommonPlayAction(const SInputDesc* action);
 
 void AddCommonPlayButtons(CInputBindingsConfig& config);
 void AddCommonPlayAxes(CInputBindingsConfig& config);

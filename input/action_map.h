@@ -23,5 +23,6 @@ public:
     bool MousePointer = false;  // the mouse moves a pointer
     bool MouseCaptured = false; // the mouse stays in the window, and has no pointer
     bool PointerAutoHide = false;
+    bool WritesText = true;                           // false: input methods must leave the keys alone
     std::vector<std::vector<SInputBinding>> Bindings; // for each device of the port
 };

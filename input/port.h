@@ -29,7 +29,7 @@ class CInputPort : public CMwNod {
 
     // CInputPortDx8 overrides these functions.
     virtual void ApplyConfig(const CSystemConfig&) {}
-    virtual void SetAnalogResponse(float /*sensitivity*/, float /*deadZone*/) {}
+    virtual void SetAnalogResponse(float /*sensitivity*/, float /*deadZone*/, float /*deadZoneOfWheels*/ = 0) {}
     virtual bool Init(CInputWindow* window); // if it returns false, ErrorText says why
     virtual bool IsKeyDown(u32 /*key*/) const { return false; }
     virtual void SetPollingEnabled(bool alsoWithinFrame) { PollingEnabled = alsoWithinFrame; }

@@ -74,6 +74,7 @@ public:
     void SetReadOnly(bool isReadOnly) { m_IsReadOnly = isReadOnly; }
     void SetShowCursor(bool isShown) { m_ShowsCursor = isShown; }
     bool IsDirty() const { return m_IsDirty; } // the text must be drawn again
+    bool IsDragging() const { return m_IsDragging; }
     bool HasChanges() const { return m_Text != m_OriginalText; }
 
     u32 GetCursor() const { return m_View.Cursor; }

@@ -193,6 +193,7 @@ SInputActionMap* CreateMapActionMap(CInputPort& port, bool isSimple)
     SInputActionMap* const map = port.CreateActionMap(CInputPort::EActionMapKind::Empty, "CtnEditor");
     port.SetMapKeyboardShared(*map, true);
     port.SetMapMouseMode(*map, true, false, false);
+    map->WritesText = false;
     const auto bind = [&](const CInputPort::SFoundDevice& found, EMapAction action, EInputObjectKind kind, u32 number) {
         port.AddBinding(*map, GetInput(action), found.Index, found.Device->FindObject(kind, number));
     };

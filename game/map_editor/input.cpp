@@ -630,6 +630,7 @@ CMapEditorInput::EOutcome CMapEditorInput::SwitchEditModeWhileHeld(SCall& call)
                              : call.Action == EraserMode ? EEditMode::Erase
                                                          : EEditMode::FreeLook;
     if (modes.Edit == wanted) return LeaveEditMode(wanted), EOutcome::Done;
+    if (!call.IsPressed() && m_FormerMode == wanted) m_FormerMode = EEditMode::Place; // released during free look
     // The key for picking is also part of shortcuts. It does nothing in place modes without picking, because
     // SetEditMode would end these modes.
     if (!call.IsPressed() || (wanted == EEditMode::Pick && !modes.HasErasingAndPicking())) return EOutcome::Done;

@@ -183,6 +183,13 @@ TEST_F(MapEditor, DialogEndsAHeldModeAndModeChangeEndsADrag)
     EXPECT_EQ(Do({ { Input("_MouseButLeft"), 1 } }), "place,");
 }
 
+TEST_F(MapEditor, EraserEndsIfItsKeyIsReleasedDuringFreeLook)
+{
+    for (const bool isPressed : { true, false })
+        Do({ { GetInput(EraserMode), isPressed }, { GetInput(ToggleFreeLook), isPressed } });
+    EXPECT_EQ(Editor->GetModes().Edit, EEditMode::Place);
+}
+
 TEST_F(MapEditor, ScreenChoosesTheModelAndItsDialogsTakeTheInputs)
 {
     const CMwNodRef<CTestMapEditor> editor = new CTestMapEditor;

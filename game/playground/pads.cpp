@@ -24,15 +24,13 @@ void ApplyPadSettings(const CGameCtnApp& app)
     const auto* const known = profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->FindVehicle(ident);
     const CGamePlayerProfileChunk_VehiclesSettings::SVehicle usual;
     auto vehicle = known ? *known : usual;
-    // Wheels rest in the middle. They only get a dead zone that the player has chosen.
-    if (vehicle.AnalogDeadZone == usual.AnalogDeadZone &&
-        std::ranges::any_of(port->ConnectedDevices, [](const auto& device) { return device->IsWheel(); }))
-        vehicle.AnalogDeadZone = 0;
     // All controllers have the same dead zone, so it has to suit each player of a split screen.
     for (const auto& player : app.Flow->SplitScreen.Players)
         if (const auto* const own = player.Profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->FindVehicle(ident))
             vehicle.AnalogDeadZone = std::max(vehicle.AnalogDeadZone, own->AnalogDeadZone);
-    port->SetAnalogResponse(vehicle.AnalogSensitivity, vehicle.AnalogDeadZone);
+    // Wheels rest in the middle. They only get a dead zone that the player has chosen.
+    const float ofWheels = vehicle.AnalogDeadZone == usual.AnalogDeadZone ? 0 : vehicle.AnalogDeadZone;
+    port->SetAnalogResponse(vehicle.AnalogSensitivity, vehicle.AnalogDeadZone, ofWheels);
 }
 
 static const SVehicleVis* FindDrivenVehicle(const CGameTerminal& screen)

@@ -52,7 +52,8 @@ void CGamePlaygroundBasic::SetContext(CGameCtnApp& app)
 }
 
 // Players at this machine may have a device each. Replaces the inputs of each device in `map` by those of its player,
-// so that an event tells who has caused it.
+// so that an event tells who has caused it. GetInputState tells whose car is moved by a device that nobody has chosen.
+// The other keys of such a device work for everybody, so that players with pads can use those of the keyboard.
 static void TellPlayersApart(const CGameCtnApp& app, const CInputPort& port, SInputActionMap& map)
 {
     const CGameFlow::SSplitScreen& game = app.Flow->SplitScreen;
@@ -60,12 +61,15 @@ static void TellPlayersApart(const CGameCtnApp& app, const CInputPort& port, SIn
     const auto bindings = GetInputBindingsConfig(app, app.GetPlayBindingSet());
     for (u32 i = 0; i < map.Bindings.size(); ++i)
         for (auto& [input, object] : map.Bindings[i]) {
-            SPlayerDevice used{ port.ConnectedDevices[i]->InstanceId };
-            if (bindings) bindings->FindActionForObject(used.Device, object, &used.Part);
+            const CInputDevice& device = *port.ConnectedDevices[i];
+            SPlayerDevice used{ device.InstanceId };
+            const SInputDesc* const action =
+                bindings ? bindings->FindActionForObject(used.Device, object, &used.Part) : nullptr;
             auto user = std::ranges::find(game.Devices, used);
             // A player who does not share the keyboard has all of its keys.
             if (user == game.Devices.end()) user = std::ranges::find(game.Devices, used.Device, &SPlayerDevice::Device);
-            if (user != game.Devices.end()) input = InputOfPlayer(u32(user - game.Devices.begin()), input);
+            const bool moves = action && !IsCommonPlayAction(action) && device.GetKind() != EInputDeviceKind::Mouse;
+            if (user != game.Devices.end() || moves) input = InputOfPlayer(u32(user - game.Devices.begin()), input);
         }
 }
 
@@ -91,6 +95,8 @@ void CGamePlaygroundBasic::OnInputSettingsChanged()
     if (!port) return;
     m_ActionMap = CreateActionMap(*port);
     m_ActionMap->KeyboardExclusive = App->Config && App->Config->InputsCaptureKeyboard;
+    m_ActionMap->PointerAutoHide = true;
+    m_ActionMap->WritesText = false;
     TellPlayersApart(*App, *port, *m_ActionMap);
     m_TypingMap = port->CreateActionMap(CInputPort::EActionMapKind::Text, "PlaygroundTyping");
     AddAnswersOfPads(*port, *m_TypingMap);

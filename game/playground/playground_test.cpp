@@ -238,15 +238,13 @@ TEST_F(Playground, GameControllersFollowThePlayersSettings)
     EXPECT_FALSE(Running.IsPlayedByMouse());
     constexpr s32 kMiddle = 32767, kBelowHalf = 16000, kNearMiddle = 2600;
     EXPECT_EQ(CInputPortDx8::ShapeAxis(kMiddle - kNearMiddle), 0) << "many sticks rest there";
-    const SPad wheel(SDL_JOYSTICK_TYPE_WHEEL);
-    Frames(2);
-    Running.OnInputSettingsChanged();
-    EXPECT_GT(CInputPortDx8::ShapeAxis(kMiddle - kNearMiddle), 0) << "wheels rest in the middle";
+    EXPECT_GT(CInputPortDx8::ShapeAxis(kMiddle - kNearMiddle, true), 0) << "wheels rest in the middle";
     auto& vehicle = Profile->Get<CGamePlayerProfileChunk_VehiclesSettings>()->GetVehicle(Map->GetEffectiveVehicle());
     for (const float deadZone : { 0.5f, 0.f }) {
         vehicle.AnalogDeadZone = deadZone;
         Running.OnInputSettingsChanged();
-        EXPECT_EQ(CInputPortDx8::ShapeAxis(kMiddle - kBelowHalf) > 0.4f, deadZone == 0);
+        for (const bool isOfWheel : { false, true })
+            EXPECT_EQ(CInputPortDx8::ShapeAxis(kMiddle - kBelowHalf, isOfWheel) > 0.4f, deadZone == 0);
     }
 }
 

@@ -5,6 +5,7 @@
 #include "game/playground/interface.h"
 #include "game/playground/playground.h"
 #include "game/playground/terminals.h"
+#include "input/device.h"
 #include "input/port.h"
 
 #include <algorithm>
@@ -45,7 +46,19 @@ SInputValue CGamePlayground::GetInputState(const CGamePlayer& player, const SInp
     const u32 seat = found == sharing.end() ? 0 : u32(found - sharing.begin());
     const bool waits = user && user->ForcedSpectator; // the player waits for the others before the round
     if (waits || GetUIValues(seat).ForceSpectator) return { input };
-    return { input, port->GetInputState(InputOfPlayer(seat, input)).Value };
+    const SInputValue state = port->GetInputState(InputOfPlayer(seat, input));
+    const auto& devices = App->Flow->SplitScreen.Devices;
+    if (state.Value != 0 || found == sharing.end() || seat >= devices.size()) return { input, state.Value };
+    // Devices that nobody has chosen are for a player whose own one is unplugged. If there is none, they are for the
+    // first player, unless this one has chosen a pad: two friends may just have taken two pads.
+    const auto find = [&](const SPlayerDevice& each) {
+        const CInputDevice* const device = port->FindDeviceByInstanceId(each.Device).Device;
+        return device && device->IsPluggedIn() ? device : nullptr;
+    };
+    const CInputDevice* const own = find(devices[seat]);
+    const bool isFirst = seat == 0 && std::ranges::all_of(devices, find);
+    if (own && !(isFirst && own->GetKind() == EInputDeviceKind::Keyboard)) return { input };
+    return { input, port->GetInputState(InputOfPlayer(u32(devices.size()), input)).Value };
 }
 
 CMwNodRef<CGameTerminal> CGamePlayground::NewGameTerminal() { return new CGameTerminal; }

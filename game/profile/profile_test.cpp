@@ -113,6 +113,11 @@ TEST(Profile, SavesAndLoadsAllItsChunks)
     profile.MergeScoreRecords(std::vector<SGamePlayerMapScore>{ { .Map = Map("M"), .BestTime = 1000 } });
     profile.AddPlayStatistics({ .Map = Map("M"), .Name = u"M", .PlayTime = 3 });
 
+    auto& car = profile.VehiclesSettings->GetVehicle(Map("Car"));
+    car.AnalogDeadZone = 0;
+    EXPECT_EQ(Reload(profile)->VehiclesSettings->GetVehicle(Map("Car")).AnalogDeadZone, 0.1f) << "of former programs";
+    car.AnalogDeadZone = 0.5f;
+
     for (const char* when : { "at once", "after an upload" }) {
         SCOPED_TRACE(when);
         const std::vector<u8> file = Save(profile);

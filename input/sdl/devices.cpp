@@ -120,7 +120,10 @@ void CInputDeviceDx8Pad::EnableRumble(bool isEnabled)
 
 void CInputDeviceDx8Pad::Attach(SDL_Joystick* joystick, bool enableRumble)
 {
-    if (m_Joystick) m_Sdl.JoystickClose(m_Joystick);
+    if (m_Joystick) {
+        for (int axis = 0; axis < m_Sdl.JoystickNumAxes(m_Joystick); ++axis) m_KnownRests[axis] = GetRest(axis);
+        m_Sdl.JoystickClose(m_Joystick);
+    }
     m_Joystick = joystick;
     InputNotAvailable = true;
     EnableRumble(enableRumble);
@@ -181,13 +184,32 @@ bool CInputDeviceDx8Pad::HasAxes() const
     return !m_Objects.empty() && m_Objects[0].Info.ValueKind == EInputValueKind::Axis;
 }
 
-// Returns the value of an axis from 1 to -1. A trigger rests at the end of its way, so it only gets half of that range:
+void CInputDeviceDx8Pad::FindKnownRests(int sdlIndex)
+{
+    char* const known = m_Sdl.GameControllerMappingForDeviceIndex(sdlIndex);
+    const CFastString mapping = known ? known : ""; // for example "...,lefty:a1,lefttrigger:a2,..."
+    m_Sdl.free(known);
+    for (int axis = 0; axis < m_Sdl.JoystickNumAxes(m_Joystick); ++axis)
+        for (const auto& [part, rest] : { std::pair("x", 0), { "y", 0 }, { "trigger", -32768 } })
+            if (mapping.find(Format("%s:a%d,", part, axis)) != CFastString::npos) m_KnownRests[axis] = s16(rest);
+}
+
+// Returns the value of an axis that nobody moves: 0 for sticks, an end of the range for triggers and pedals.
+s16 CInputDeviceDx8Pad::GetRest(int axis) const
+{
+    if (const auto known = m_KnownRests.find(axis); known != m_KnownRests.end()) return known->second;
+    s16 first = 0;
+    m_Sdl.JoystickGetAxisInitialState(m_Joystick, axis, &first);
+    return std::abs(first) < 32767 ? s16(0) : first;
+}
+
+// Returns the value of an axis from 1 to -1. An axis that rests at an end of its way only gets half of that range:
 // otherwise it would count as pressed while it rests.
 float CInputDeviceDx8Pad::ConvertAxisValue(int axis, s16 value) const
 {
-    s16 rest = 0;
-    const bool isTrigger = m_Sdl.JoystickGetAxisInitialState(m_Joystick, axis, &rest) && rest <= -32767;
-    return CInputPortDx8::ShapeAxis(isTrigger ? 49152 + value / 2 : value + 32768);
+    const s16 rest = GetRest(axis);
+    const s32 raw = rest == 0 ? value + 32768 : (rest < 0 ? 49152 : 16384) + value / 2;
+    return CInputPortDx8::ShapeAxis(raw, IsWheel());
 }
 
 static float DegreesOfHat(u8 hat)

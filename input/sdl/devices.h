@@ -3,6 +3,8 @@
 #include "input/device.h"
 #include "input/sdl/library.h"
 
+#include <map>
+
 class CInputPortDx8;
 class CInputWindow;
 
@@ -58,6 +60,8 @@ class CInputDeviceDx8Pad : public CInputDevice {
 
     // Gives the pad the joystick that was plugged in, or null if the pad's joystick was unplugged.
     void Attach(SDL_Joystick* joystick, bool enableRumble);
+    // Asks SDL which axes are sticks or triggers, because the player may hold them when the pad is plugged in.
+    void FindKnownRests(int sdlIndex);
     void EnableRumble(bool isEnabled);
     bool IsPluggedIn() const override { return m_Joystick && m_Sdl.JoystickGetAttached(m_Joystick); }
     bool IsWheel() const override { return m_Sdl.JoystickGetType(m_Joystick) == SDL_JOYSTICK_TYPE_WHEEL; }
@@ -91,12 +95,14 @@ private:
         u32 LastTime = 0;
     };
     void ListObjects();
+    s16 GetRest(int axis) const;
     void UpdateRumble(u32 now);
     float ConvertAxisValue(int axis, s16 value) const;
 
     const SSdl& m_Sdl;
     SDL_Joystick* m_Joystick = nullptr; // null while it is unplugged
     std::vector<SObject> m_Objects;
+    std::map<int, s16> m_KnownRests; // by the number of the axis
     u32 m_LastRumbleTime = 0;
     bool m_IsRumbling = false;
 };

@@ -7,7 +7,7 @@
 // clang-format off
 #define SDL_FUNCTIONS(X) \
     X(InitSubSystem) X(QuitSubSystem) X(SetHint) X(GetError) X(GetTicks) \
-    X(PumpEvents) X(PeepEvents) X(FlushEvents) \
+    X(PumpEvents) X(PeepEvents) X(FlushEvents) X(StartTextInput) X(StopTextInput) \
     X(GetKeyboardState) X(GetKeyboardFocus) X(GetMouseFocus) X(GetMouseState) X(GetWindowSize) X(GetKeyName) \
     X(GetKeyFromScancode) X(GetScancodeFromKey) X(ShowCursor) X(SetRelativeMouseMode) X(SetWindowKeyboardGrab) \
     X(GetClipboardText) X(SetClipboardText) X(free) \
@@ -16,7 +16,8 @@
     X(JoystickPath) X(JoystickNumAxes) X(JoystickNumButtons) X(JoystickNumHats) X(JoystickGetAxis) \
     X(JoystickGetAxisInitialState) X(JoystickGetButton) X(JoystickGetHat) X(JoystickHasRumble) X(JoystickRumble) \
     X(JoystickAttachVirtualEx) X(JoystickDetachVirtual) X(JoystickSetVirtualAxis) X(JoystickSetVirtualButton) \
-    X(JoystickUpdate) X(JoystickGetType) X(PushEvent) X(CreateWindow) X(DestroyWindow)
+    X(JoystickUpdate) X(JoystickGetType) X(GameControllerMappingForDeviceIndex) \
+    X(PushEvent) X(CreateWindow) X(DestroyWindow)
 
 // The functions of SDL that are used here. They are loaded at run time, so that programs without input run without the
 // library and don't pay for it.

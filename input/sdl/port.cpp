@@ -15,7 +15,7 @@
 MW_CLASS_TABLE(CInputPortDx8) = { .ClassId = 0x13002000, .Factory = MwNew<CInputPortDx8> };
 
 // ShapeAxis uses these values for all axes of all controllers.
-static float s_DeadZone = 0, s_Saturation = 32767, s_Scale = 1.0f / 32767;
+static float s_Sensitivity = 1, s_DeadZone = 0, s_DeadZoneOfWheels = 0;
 
 static constexpr u32 kSubSystems = SDL_INIT_VIDEO | SDL_INIT_JOYSTICK;
 
@@ -90,19 +90,19 @@ void CInputPortDx8::ApplyConfig(const CSystemConfig& config)
             static_cast<CInputDeviceDx8Pad*>(device.Get())->EnableRumble(m_EnablesRumble);
 }
 
-void CInputPortDx8::SetAnalogResponse(float sensitivity, float deadZone)
+void CInputPortDx8::SetAnalogResponse(float sensitivity, float deadZone, float deadZoneOfWheels)
 {
+    s_Sensitivity = ClampReal(sensitivity, 1, 10);
     s_DeadZone = ClampReal(deadZone, 0.01f, 0.9f) * 32767;
-    s_Saturation = s_DeadZone + (32767 - s_DeadZone) / ClampReal(sensitivity, 1, 10);
-    s_Scale = 1 / (s_Saturation - s_DeadZone);
+    s_DeadZoneOfWheels = ClampReal(deadZoneOfWheels, 0.01f, 0.9f) * 32767;
 }
 
-float CInputPortDx8::ShapeAxis(s32 raw)
+float CInputPortDx8::ShapeAxis(s32 raw, bool isOfWheel)
 {
     constexpr float kLeast = 0.01f;
-    const float x = float(32767 - raw), way = std::abs(x);
-    if (way <= s_DeadZone) return 0;
-    const float shaped = way >= s_Saturation ? 1 : s_Scale * (way - s_DeadZone);
+    const float deadZone = isOfWheel ? s_DeadZoneOfWheels : s_DeadZone, range = (32767 - deadZone) / s_Sensitivity;
+    const float x = float(32767 - raw), way = std::abs(x) - deadZone;
+    const float shaped = way >= range ? 1 : way / range;
     return shaped <= kLeast ? 0 : std::copysign(shaped, x);
 }
 
@@ -238,6 +238,7 @@ void CInputPortDx8::AddGameControllers()
         pad->DeviceModelId = CMwId::FromUniqueName(model);
         pad->InstanceId = id;
         pad->Attach(joystick, m_EnablesRumble);
+        pad->FindKnownRests(i);
     }
 }
 

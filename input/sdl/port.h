@@ -18,7 +18,8 @@ class CInputPortDx8 : public CInputPort {
     // The window must outlive the port.
     bool Init(CInputWindow* window) override;
     void ApplyConfig(const CSystemConfig& config) override;
-    void SetAnalogResponse(float sensitivity, float deadZone) override; // for all game controllers
+    // for all game controllers
+    void SetAnalogResponse(float sensitivity, float deadZone, float deadZoneOfWheels = 0) override;
     bool IsKeyDown(u32 key) const override;
     void SetPollingEnabled(bool alsoWithinFrame) override;
     void ReleaseFocus() override;
@@ -31,7 +32,7 @@ class CInputPortDx8 : public CInputPort {
     void MouseMoved(bool isInside, float x, float y);
     std::function<void(bool isInside, float x, float y)> MouseMoveHook;
 
-    static float ShapeAxis(s32 raw); // turns 0 to 65535 into 1 to -1
+    static float ShapeAxis(s32 raw, bool isOfWheel = false); // turns 0 to 65535 into 1 to -1
 
 private:
     void SetFocused(bool isFocused);
@@ -40,6 +41,7 @@ private:
     void AddGameControllers();
     void SetErrorText(const char* what, int line);
 
+    void SwitchTextInput();
     void PollSdlEvents();
     void KeepUnreadEvents() override;
     void ForgetReadEvents();
@@ -77,6 +79,7 @@ private:
     u32 m_LastKey = 0;                                            // the number of the key that was pressed last
     std::map<std::pair<u32, u32>, SInputDesc> m_ConfigModeInputs; // by device and key, button or axis; for key settings
     bool m_HasOverflowed = false;
+    bool m_IsTextInputOn = false;
     // The map and mode that got the first press of what may become a double click.
     std::pair<const SInputActionMap*, EInputsMode> m_ListenerAtClick;
     std::vector<bool> m_IsPressMeantForDesktop; // for each key

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cwctype>
 
 // Adds an event to the list. Moves of the mouse that follow each other are merged, because there may be thousands in a
 // second: the last position and the whole way count.
@@ -18,6 +19,16 @@ static void AddEvent(std::vector<SDL_Event>& events, SDL_Event event)
         events.pop_back();
     }
     events.push_back(event);
+}
+
+// Lets input methods have the keys only while the player can write. Otherwise they would begin a word with the keys
+// that drive the car.
+void CInputPortDx8::SwitchTextInput()
+{
+    const bool isOn = InputsMode != EInputsMode::Config && (!CurrentActionMap || CurrentActionMap->WritesText);
+    if (std::exchange(m_IsTextInputOn, isOn) == isOn) return;
+    isOn ? m_Sdl->StartTextInput() : m_Sdl->StopTextInput();
+    if (std::exchange(IsDoingIME, false)) ApplyFocus(); // no event tells that the word has ended
 }
 
 // Takes what concerns the input out of SDL's queue; the rest is for the application.
@@ -63,6 +74,7 @@ void CInputPortDx8::PrepareDevice(CInputDevice& device, bool* mustResync)
 void CInputPortDx8::PollDevices()
 {
     if (!m_Sdl) return;
+    SwitchTextInput();
     PollSdlEvents();
     bool mustResync = m_HasOverflowed;
     if (HasListener()) {
@@ -97,18 +109,23 @@ bool CInputPortDx8::MustWait(const SDL_Event& event) const
 
 void CInputPortDx8::DispatchEvent(const SDL_Event& event)
 {
+    // Keyboards without Latin letters also write a letter for Ctrl + C.
+    const SDL_Event last = m_Dispatched.empty() ? SDL_Event() : m_Dispatched.back().Event;
+    const bool isOfShortcut =
+        last.type == SDL_KEYDOWN && last.key.keysym.mod & KMOD_CTRL && !(last.key.keysym.mod & KMOD_ALT);
     m_Dispatched.push_back({ event, m_Frame, EventStore.GetTotalCount() });
     if (event.type == SDL_MOUSEMOTION && !MustCaptureMouse()) {
         const auto [width, height] = m_Window->GetSize();
         const s32 x = event.motion.x, y = event.motion.y;
-        MouseMoved(x >= 0 && y >= 0 && x < width && y < height, float(x) / float(std::max(width, 1)),
+        // MouseMoved tells nobody of places left of the window, but a drag may end there.
+        MouseMoved(x >= 0 && y >= 0 && x < width && y < height, float(std::max(x, 0)) / float(std::max(width, 1)),
                    1 - float(y) / float(std::max(height, 1)));
     }
     if (event.type == SDL_TEXTEDITING) { // the text is what an input method has composed so far
-        IsDoingIME = m_IsFocused && event.edit.text[0] != 0;
+        IsDoingIME = m_IsFocused && m_IsTextInputOn && event.edit.text[0] != 0;
         ApplyFocus();
     }
-    if (event.type == SDL_TEXTINPUT && m_IsFocused && CurrentActionMap) OnText(event.text.text);
+    if (event.type == SDL_TEXTINPUT && m_IsFocused && CurrentActionMap && !isOfShortcut) OnText(event.text.text);
     const auto device = std::ranges::find(ConnectedDevices, DeviceOf(event), &CMwNodRef<CInputDevice>::Get);
     if (!HasListener() || device == ConnectedDevices.end() || (*device)->InputNotAvailable) return;
     ++StatsDInputEventsLastFrame;
@@ -125,6 +142,17 @@ void CInputPortDx8::ForgetReadEvents()
                   [this](const SDispatched& told) { return told.Frame + 1 < m_Frame || told.Frame > m_Frame; });
 }
 
+// Returns the event with the letter that a key writes. SDL sends none while text input is off.
+static SDL_Event WriteLetter(const SDL_Keysym& key)
+{
+    SDL_Event event = {};
+    event.type = SDL_TEXTINPUT;
+    const bool isCapital = !(key.mod & KMOD_SHIFT) != !(key.mod & KMOD_CAPS);
+    const char16_t letter = char16_t(isCapital ? std::towupper(wint_t(key.sym)) : wint_t(key.sym));
+    if (' ' <= key.sym && key.sym < 0x10000 && key.sym != SDLK_DELETE) ToUtf8({ &letter, 1 }).copy(event.text.text, 3);
+    return event;
+}
+
 // Called before the action map or the mode changes. If an event has caused the change, all events after it are kept for
 // the new readers, except for the text that the same key has written.
 void CInputPortDx8::KeepUnreadEvents()
@@ -137,7 +165,10 @@ void CInputPortDx8::KeepUnreadEvents()
     if (std::prev(rest)->Event.type == SDL_KEYDOWN)
         while (rest != m_Dispatched.end() && rest->Event.type == SDL_TEXTINPUT) ++rest;
     std::vector<SDL_Event> events;
-    for (; rest != m_Dispatched.end(); ++rest) events.push_back(rest->Event);
+    for (; rest != m_Dispatched.end(); ++rest) {
+        events.push_back(rest->Event);
+        if (rest->Event.type == SDL_KEYDOWN && !m_IsTextInputOn) events.push_back(WriteLetter(rest->Event.key.keysym));
+    }
     m_Events.insert(m_Events.begin(), events.begin(), events.end());
     m_Dispatched.clear();
     m_HoldsBackEvents = true;
@@ -302,7 +333,8 @@ bool CInputPortDx8::OnKey(u32 key, const SDL_KeyboardEvent& event)
     const bool writesLatin = 'a' <= event.keysym.sym && event.keysym.sym <= 'z';
     const bool isDesktops = key == SInputKey("TAB") || key == SInputKey("RETURN") || key == SInputKey("NUMPADENTER");
     if (isPressed) m_LastKey = key;
-    if (isPressed && !event.repeat) m_IsPressMeantForDesktop[key] = isDesktops && event.keysym.mod & KMOD_ALT;
+    // Only the left Alt key counts, because the right one may be AltGr, which has just written an "@".
+    if (isPressed && !event.repeat) m_IsPressMeantForDesktop[key] = isDesktops && event.keysym.mod & KMOD_LALT;
     if (m_IsPressMeantForDesktop[key]) return false;
     if (!isPressed || InputsMode == EInputsMode::Config) return true;
     AddTextChar((key == 0 ? kZero : key) << 16);

@@ -47,10 +47,10 @@ struct SdlInput : testing::Test {
         // Input only counts from kFocusDelayMs after the window got the focus.
         for (int frame = 0; frame < 4; ++frame) Core->Frame();
     }
-    int AddPad()
+    int AddPad(SDL_JoystickType type = SDL_JOYSTICK_TYPE_GAMECONTROLLER)
     {
         SDL_VirtualJoystickDesc pad = { .version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION,
-                                        .type = SDL_JOYSTICK_TYPE_GAMECONTROLLER,
+                                        .type = Uint16(type),
                                         .naxes = 6,
                                         .nbuttons = 10,
                                         .nhats = 1,
@@ -70,6 +70,13 @@ struct SdlInput : testing::Test {
         event.type = isPressed ? SDL_KEYDOWN : SDL_KEYUP;
         event.key.state = isPressed;
         event.key.keysym = { .scancode = code, .sym = letter, .mod = u16(modifiers), .unused = 0 };
+        GetSdl()->PushEvent(&event);
+    }
+    void Text(const char* text)
+    {
+        SDL_Event event = {};
+        event.type = SDL_TEXTINPUT;
+        std::strcpy(event.text.text, text);
         GetSdl()->PushEvent(&event);
     }
     void Button(bool isPressed, u8 clicks)
@@ -124,6 +131,8 @@ TEST_F(SdlInput, KeysArriveAsInputsAndAsText)
     Key(SDL_SCANCODE_TAB, true);
     Key(SDL_SCANCODE_TAB, false, KMOD_LALT);
     EXPECT_EQ(NextEvents(), "_TextChar=7b0000 _Tab=1 _Tab=0 ") << "released, whatever is held by then";
+    Key(SDL_SCANCODE_RETURN, true, KMOD_RALT);
+    EXPECT_EQ(NextEvents(), "_TextChar=6c0000 _Return=1 ") << "AltGr was released too late";
     Key(SDL_SCANCODE_C, true, KMOD_LCTRL, SDLK_c);
     EXPECT_EQ(NextEvents(), "_TextChar=150000 _TextChar=950000 _C=1 ");
     Key(SDL_SCANCODE_0, true);
@@ -131,10 +140,7 @@ TEST_F(SdlInput, KeysArriveAsInputsAndAsText)
     Window.Keys[SDL_SCANCODE_0] = true;
     EXPECT_TRUE(Port->IsKeyDown(SInputKey("0")) && Port->IsKeyDown(SInputKey("ABNT_C1")));
 
-    SDL_Event text = {};
-    text.type = SDL_TEXTINPUT;
-    std::strcpy(text.text.text, "\xC3\xA9");
-    GetSdl()->PushEvent(&text);
+    Text("\xC3\xA9");
     EXPECT_EQ(NextEvents(), "_TextChar=e9 ");
     EXPECT_EQ(Port->LastTypedCharOrKey, 0xE9u);
 }
@@ -159,6 +165,9 @@ TEST_F(SdlInput, TheMouseMovesAPointer)
     Button(false, 1);
     for (s32 i = 0; i <= 400; ++i) Move(i, 300);
     EXPECT_EQ(NextEvents(), "_MouseButLeft=1 _MouseButLeft=0 _MouseX=0 _MouseY=0 ") << "in a long frame";
+    Move(-50, 300);
+    NextEvents();
+    EXPECT_EQ(Port->GetInputState(Input("_MouseX")).BitsAsReal(), 1) << "a slider follows the pointer to its end";
 }
 
 // A press that follows a move of the pointer in the same frame comes one frame later, in menus and in editors, because
@@ -181,7 +190,7 @@ TEST_F(SdlInput, DelaysAPressAfterAPointerMoveByOneFrame)
     }
 }
 
-// While an input method composes a word, keys and clicks are meant for the input method.
+// While an input method composes a word, keys and clicks are meant for the input method. In a race, it gets none.
 TEST_F(SdlInput, LeavesKeyboardAndMouseToAnInputMethod)
 {
     Start();
@@ -197,6 +206,14 @@ TEST_F(SdlInput, LeavesKeyboardAndMouseToAnInputMethod)
         EXPECT_EQ(Port->IsDoingIME, *text != 0);
         EXPECT_EQ(Port->Mouse->Disabled, *text != 0);
     }
+    SInputActionMap* const race = Port->CreateActionMap(CInputPort::EActionMapKind::Text, "Race");
+    race->WritesText = false;
+    Port->SetActionMap(race, EInputsMode::NotTimed);
+    compose("に");
+    EXPECT_FALSE(Port->IsDoingIME || Port->Mouse->Disabled);
+    Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
+    compose("に");
+    EXPECT_TRUE(Port->IsDoingIME);
     Window.IsFocused = false;
     Core->Frame();
     EXPECT_FALSE(Port->IsDoingIME);
@@ -292,6 +309,7 @@ TEST_F(SdlInput, CtrlShortcutsUseKeyPlacesForNonLatinLetters)
                   { SDL_SCANCODE_SEMICOLON, kSemicolon, "_TextChar=730000 " } };
     for (const auto& [key, letter, events] : cases) {
         Key(key, true, KMOD_LCTRL, letter);
+        Text("\xD0\xBC"); // some layouts write their letter in any case
         EXPECT_EQ(NextEvents(), events);
     }
 }
@@ -409,21 +427,43 @@ TEST_F(SdlInput, AxesHaveADeadZoneAndASensitivity)
     CInputPortDx8().SetAnalogResponse(1, 0);
 }
 
-TEST_F(SdlInput, ATriggerAtRestIsNotPulled)
+// The player may hold an axis when the pad is plugged in, or when it comes back.
+TEST_F(SdlInput, AnAxisAtRestReadsZero)
 {
-    AddPad();
-    SDL_Joystick* const joystick = GetSdl()->JoystickOpen(0);
-    constexpr int kTrigger = 4;
-    GetSdl()->JoystickSetVirtualAxis(joystick, kTrigger, -32768);
-    GetSdl()->JoystickUpdate();
-    Start();
-    CInputDevice& pad = *Port->FindDeviceByKind(EInputDeviceKind::Pad, 0).Device;
-    pad.ReadHardwareCurState();
-    EXPECT_EQ(std::bit_cast<float>(pad.GetObjectState(kTrigger)), 0);
-    GetSdl()->JoystickSetVirtualAxis(joystick, kTrigger, 32767);
-    GetSdl()->JoystickUpdate();
-    EXPECT_EQ(std::bit_cast<float>(pad.GetObjectState(kTrigger)), -1);
-    GetSdl()->JoystickClose(joystick);
+    CInputPortDx8().SetAnalogResponse(1, 0);
+    constexpr Sint16 kMin = -32768, kMax = 32767;
+    const struct {
+        SDL_JoystickType Type;
+        int Axis;
+        Sint16 PluggedIn[2], Rest, Moved;
+        float Read; // when it is moved
+    } cases[] = {
+        { SDL_JOYSTICK_TYPE_GAMECONTROLLER, 4, { kMax, kMax }, kMin, kMax, -1 },  // a trigger
+        { SDL_JOYSTICK_TYPE_GAMECONTROLLER, 0, { kMax, kMin }, 0, 16384, -0.5f }, // a stick
+        { SDL_JOYSTICK_TYPE_WHEEL, 4, { kMax, kMin }, kMax, 0, 0.5f },            // a pedal
+    };
+    for (const auto& [type, axis, pluggedIn, rest, moved, read] : cases)
+        for (const Sint16 first : pluggedIn) {
+            SCOPED_TRACE(testing::Message() << type << " at " << first);
+            const int index = AddPad(type);
+            const auto move = [&](Sint16 place) {
+                SDL_Joystick* const joystick = GetSdl()->JoystickOpen(index);
+                GetSdl()->JoystickSetVirtualAxis(joystick, axis, place);
+                GetSdl()->JoystickUpdate();
+                GetSdl()->JoystickClose(joystick);
+            };
+            move(first);
+            if (first == pluggedIn[0]) Start();
+            NextEvents();
+            Port->SyncDeviceActionMaps();
+            const CInputDevice& pad = *Port->FindDeviceByKind(EInputDeviceKind::Pad, 0).Device;
+            move(rest);
+            EXPECT_EQ(std::bit_cast<float>(pad.GetObjectState(axis)), 0);
+            move(moved);
+            EXPECT_NEAR(std::bit_cast<float>(pad.GetObjectState(axis)), read, 0.01f);
+            GetSdl()->JoystickDetachVirtual(index);
+            NextEvents();
+        }
 }
 
 // A wheel is held still through a long bend, and then let go.

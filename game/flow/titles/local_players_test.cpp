@@ -218,6 +218,8 @@ class CPedalCore : public CGameDrovaTitleCore {
     {
         CGameDrovaTitleCore::Attach(app);
         const auto bind = [](CInputBindingsConfig& keys, const CInputDevice& device) {
+            if (device.GetKind() == EInputDeviceKind::Pad)
+                keys.Bind(&kPedal, device, 0, device.FindObject(EInputObjectKind::Button, 0));
             if (device.GetKind() != EInputDeviceKind::Keyboard) return;
             keys.Bind(&kPedal, device, 0, SInputKey("UP"));
             keys.Bind(&kPedal, device, 1, SInputKey("W"));
@@ -289,6 +291,21 @@ TEST_F(LocalPedals, AllKeysBelongToThePlayerWithTheKeyboard)
         Key(key, false);
         Frames(3);
     }
+}
+
+TEST_F(LocalPedals, ASparePadIsForWhoeverLosesTheirs)
+{
+    auto bobs = std::make_unique<SPad>();
+    const SPad spare;
+    Frames(5);
+    const CPadRace& race = ShareScreen();
+    spare.SetButton(0, true);
+    const auto isDriving = [&](u32 player) { return race.GetInputState(*race.Players[player], &kPedal).Value != 0; };
+    Frames(3);
+    EXPECT_TRUE(isDriving(0) && !isDriving(1)) << "Ann need not take the keyboard";
+    bobs = nullptr;
+    Frames(3);
+    EXPECT_TRUE(!isDriving(0) && isDriving(1));
 }
 
 TEST_F(LocalPlayers, TakeTurns)

@@ -423,6 +423,21 @@ TEST_F(SplitScreen, ChoosingAUsedDeviceSwapsTheDevices)
     EXPECT_EQ(devices.GetDevice(0).Part, 1u);
     EXPECT_EQ(devices.GetDevice(1).Part, 0u);
     EXPECT_EQ(GetShown(Menus->Dialogs), "");
+    const SPad pad;
+    Frames(4);
+    Menus->ShowPage(EMenuPage::SplitScreenPlayers);
+    EXPECT_TRUE(devices.GetDevice(0).Part == 1 && devices.CountKeyboards(2) == 2) << "the players keep their choice";
+
+    // The device of a player who leaves is free for another one.
+    Choose("SplitScreen_3Players");
+    Menus->RunAction("MenuSplitScreenControls_OnScreen3");
+    PressOnCard(grid, 0);
+    Choose("SplitScreen_2Players");
+    Menus->RunAction("MenuSplitScreenControls_OnScreen2");
+    PressOnCard(grid, 0);
+    Choose("SplitScreen_3Players");
+    Menus->ShowPage(EMenuPage::SplitScreenPlayers);
+    EXPECT_EQ(devices.CountKeyboards(3), 2u);
 }
 
 TEST_F(SplitScreen, DisconnectedPadIsReplacedByTheKeyboard)

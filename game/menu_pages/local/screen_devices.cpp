@@ -28,6 +28,11 @@ bool CSplitScreenInputDevices::SDevice::IsKeyboard() const
     return Device && Device->GetKind() == EInputDeviceKind::Keyboard;
 }
 
+bool CSplitScreenInputDevices::SDevice::operator==(const SDevice& other) const
+{
+    return Device.Get() == other.Device.Get() && Part == other.Part;
+}
+
 const CSplitScreenInputDevices::SDevice& CSplitScreenInputDevices::GetDevice(u32 screen) const
 {
     static const SDevice s_None;
@@ -58,11 +63,17 @@ static std::vector<CSplitScreenInputDevices::SDevice> ListDevices(const CInputPo
 void CSplitScreenInputDevices::Refresh()
 {
     const CInputPort* const port = Menus.App ? Menus.App->InputPort.Get() : nullptr;
-    const auto former = std::exchange(PluggedInDevices, port ? ListDevices(*port) : std::vector<SDevice>());
-    const auto isSame = [](const SDevice& a, const SDevice& b) {
-        return a.Device.Get() == b.Device.Get() && a.Part == b.Part;
-    };
-    if (!std::ranges::equal(former, PluggedInDevices, isSame)) m_DeviceOfScreen = kDefaultOrder;
+    PluggedInDevices = port ? ListDevices(*port) : std::vector<SDevice>();
+    // A player who has left keeps no device, because another one may need it. Two players can share a single screen.
+    const u32 playerCount = std::max(Menus.Part<CSplitScreenPages>().GetScreenCount(), 2u);
+    for (u32 i = playerCount; i < m_KeptDevices.size(); ++i) m_KeptDevices[i] = {};
+    for (u32 screen = 0; screen < m_KeptDevices.size(); ++screen) {
+        const auto kept = std::ranges::find(PluggedInDevices, m_KeptDevices[screen]);
+        m_DeviceOfScreen[screen] = kept == PluggedInDevices.end() ? kNoPlace : u32(kept - PluggedInDevices.begin());
+    }
+    for (u32& device : m_DeviceOfScreen)
+        for (u32 next = 0; device == kNoPlace; ++next)
+            if (std::ranges::count(m_DeviceOfScreen, next) == 0) device = next;
 }
 
 // Choosing another device.
@@ -121,9 +132,11 @@ void CSplitScreenInputDevices::DialogChooseInputDevice_OnCardSelected()
     const auto user = std::ranges::find(m_DeviceOfScreen, device);
     if (user != m_DeviceOfScreen.end()) *user = m_DeviceOfScreen[m_Screen];
     m_DeviceOfScreen[m_Screen] = device;
+    auto& pages = Menus.Part<CSplitScreenPages>();
+    for (u32 screen = 0; screen < pages.GetScreenCount(); ++screen) m_KeptDevices[screen] = GetDevice(screen);
     Menus.AnswerAndClose(CDialogLayer::kOk);
     Clean();
-    Menus.Part<CSplitScreenPages>().SplitScreen_Layout();
+    pages.SplitScreen_Layout();
 }
 
 void CSplitScreenInputDevices::DialogChooseInputDevice_OnCancel()
@@ -169,7 +182,7 @@ void CSplitScreenInputDevices::OnKeyWanted(u32)
 
 void CSplitScreenInputDevices::DialogSetInputDevice_OnOk()
 {
-    m_DeviceOfScreen = kDefaultOrder;
+    m_KeptDevices = {};
     Menus.QuitMenus();
     DialogChooseInputDevice(m_Screen);
 }

@@ -21,9 +21,10 @@ class CSplitScreenInputDevices : public CGameMenusPart {
         CFastStringInt Name, NumberText;
 
         bool IsKeyboard() const;
+        bool operator==(const SDevice& other) const;
     };
-    // Lists the keyboards and pads that are plugged in. If the list has changed, the first screen gets the first
-    // device, the second screen the second one, and so on.
+    // Lists the keyboards and pads that are plugged in, and gives one to each screen, in this order. Once a player has
+    // chosen a device, all screens keep theirs for as long as these are plugged in.
     void Refresh();
     const SDevice& GetDevice(u32 screen) const;
     u32 CountKeyboards(u32 screenCount) const;
@@ -41,9 +42,8 @@ private:
     void SetUpDeviceCards();
     CGameControlGridCard* FindGrid() const;
 
-    static constexpr std::array<u32, 4> kDefaultOrder{ 0, 1, 2, 3 };
-    // for each screen, the index of its device in `PluggedInDevices`
-    std::array<u32, 4> m_DeviceOfScreen = kDefaultOrder;
-    u32 m_Screen = 0;       // the screen for which the player chooses a device
-    SDevice m_EditedDevice; // the device whose keys are changed
+    std::array<SDevice, 4> m_KeptDevices;     // for each screen
+    std::array<u32, 4> m_DeviceOfScreen = {}; // for each screen, the index of its device in `PluggedInDevices`
+    u32 m_Screen = 0;                         // the screen for which the player chooses a device
+    SDevice m_EditedDevice;                   // the device whose keys are changed
 };

@@ -20,6 +20,8 @@ void CGamePlayerProfileChunk_VehiclesSettings::SSkin::Archive(CClassicArchive& a
 void CGamePlayerProfileChunk_VehiclesSettings::SVehicle::Archive(CClassicArchive& archive)
 {
     DoFields(archive, Model, Skin, AnalogSensitivity, AnalogDeadZone);
+    // Former programs stored 0 for each vehicle. Players cannot choose 0.
+    if (AnalogDeadZone == 0) AnalogDeadZone = SVehicle().AnalogDeadZone;
 }
 
 void CGamePlayerProfileChunk_VehiclesSettings::ArchiveSettings(CClassicArchive& archive)
