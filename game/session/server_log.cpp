@@ -21,8 +21,6 @@ void OpenServerLog(CGameNetwork& session)
     SetPackedTimeLocalNow(now);
     const CFastString day = FormatPackedTimeSeparated(now, "_").substr(0, std::string_view("2012_12_27").size());
     const CFastStringInt path = folder->GetFullDirName() + u"Logs\\Server_" + Widen(day) + u".txt";
-    // The server's owner may have deleted the file.
-    if (session.ServerLog && *session.ServerLog->GetFileName() == path && FileExists(path)) return;
     CreateDirectoryRecursive(path);
     auto log = std::make_unique<CSystemFile>(path, CSystemFile::Appends);
     if (log->IsOpen())
@@ -34,7 +32,8 @@ void OpenServerLog(CGameNetwork& session)
 void LogServerLine(CGameNetwork& session, std::string_view prefix, std::string_view text,
                    const CGameNetPlayerInfo* player)
 {
-    if (session.ServerLog) OpenServerLog(session); // a new day may have begun, or the file may be gone
+    // Opens the file anew for each line: a new day may have begun, and the file may have been deleted or made anew.
+    if (session.ServerLog) OpenServerLog(session);
     if (!session.ServerLog) return;
     SPackedDateTime now;
     SetPackedTimeLocalNow(now);

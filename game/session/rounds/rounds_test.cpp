@@ -206,6 +206,15 @@ TEST_F(NetRounds, ServerKeepsALogForEachDay)
     }
     EXPECT_EQ(Guest.ReadServerLogs(), "");
 
+    Host.Do([&] {
+        OpenServerLog(*Host.Machine);
+        const std::filesystem::path path = HostPath(*Host.Machine->ServerLog->GetFileName());
+        std::filesystem::remove(path);
+        Host.Files.Disk.Write("user/Logs/" + path.filename().string(), "Line of another server\n");
+        LogServerLine(*Host.Machine, "Shared", "");
+    });
+    EXPECT_NE(Host.ReadServerLogs().find("Shared"), std::string::npos);
+
     const CMwNodRef<CGameCtnApp> game = new CGameCtnApp;
     game->CommandLine.Options = { { "/nologs", u"" } };
     Guest.Machine->App = game.Get();

@@ -146,11 +146,11 @@ TEST_F(KeptSettings, IncludeAllServerOptions)
     EXPECT_EQ(listMembers(), set);
 }
 
-// A tool may send the number of places that it has read. Before the server starts, the server then keeps this number.
-// Later, the number stays free, so that the next server can have more places if its connection is faster.
-TEST_F(KeptSettings, IncludeTheNumberOfPlacesThatAToolSendsBeforeTheStart)
+// Tools that change a single option send all of them back. The number of places then stays free, so that each start of
+// the server can choose it by the speed of the connection.
+TEST_F(KeptSettings, LeaveOutTheNumberOfPlacesThatAToolSendsBackUnchanged)
 {
-    for (const auto& [isStarted, places] : { std::pair(true, 32u), { false, 8u } }) {
+    for (const bool isStarted : { true, false }) {
         Restart();
         if (!isStarted) Host.emplace("host");
         RegisterToolMethods(**Host);
@@ -159,7 +159,7 @@ TEST_F(KeptSettings, IncludeTheNumberOfPlacesThatAToolSendsBeforeTheStart)
         const CFastString options = answer.substr(start, end + 9 - start);
         EXPECT_TRUE(Has(Call("SetServerOptions", { options }, kRpcSuperAdmin), kAnswersTrue));
         Host->Do([&] { (*Host)->ResetForMenus(); });
-        EXPECT_EQ((*Host)->GetCtnServerInfo().Places.MaxPlayers, places);
+        EXPECT_EQ((*Host)->GetCtnServerInfo().Places.MaxPlayers, 32u);
     }
 }
 

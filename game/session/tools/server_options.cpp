@@ -3,7 +3,6 @@
 #include "game/online/master_server.h"
 #include "game/session/ctn_network.h"
 #include "game/session/role.h"
-#include "game/session/tools/kept_settings.h"
 #include "game/session/tools/server_settings.h"
 
 #include <algorithm>
@@ -113,15 +112,7 @@ CFastString ApplyServerOptions(CGameCtnNetwork& session, SServerOptions options,
     std::ranges::stable_sort(
         options, {}, [&](const SWantedOption& each) { return std::pair(isReserved(*each.Option), each.Option->Turn); });
     for (const auto& [option, value] : options) {
-        if (IsSameForTools(value, option->Get(session))) {
-            // Keeps the number of places that a tool sends before the server starts, even if the server proposes the
-            // same number. Otherwise, the start of the server would choose another one.
-            if (asSuperAdmin && option->Group == SServerOption::Places && !session.IsServer) {
-                CServerSettingsKeeper keeper(&session);
-                keeper.CalledMethod = option->SetMethod.Name;
-            }
-            continue;
-        }
+        if (IsSameForTools(value, option->Get(session))) continue;
         if (isReserved(*option) && !asSuperAdmin)
             return CFastString("Permission denied, could not change ") +
                    (option->Group == SServerOption::Transfers ? "P2P settings" : option->Name);
