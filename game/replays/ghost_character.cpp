@@ -73,6 +73,16 @@ bool CGhostCharacter::ShowIfVisible(CSceneToyCharacter& toy, const SGhostSamples
     if (!instance || !manager) return false;
     auto* const bullets = toy.Scene->GetManager<CSceneMgrBulletVis>();
     if (bullets) MatchBulletModels(bullets->GetModelIds());
+    // The animations of the character go on with the time of the scene. So if the replay has jumped to another moment,
+    // they start anew, and the events in between are left out. A film that stands can only jump, but in the frame in
+    // which it stops, it has still moved on.
+    const float period = toy.Scene->GetPeriod(), lastPeriod = std::exchange(m_LastPeriod, period);
+    const double mostSeconds = period != 0 || lastPeriod != 0 ? 1 : 0;
+    if (m_LastNs == SGameGhostFrame::kUnset ||
+        std::fabs(double(nowNs - m_LastNs) * 1e-9 - double(period)) > mostSeconds) {
+        m_LastNs = SGameGhostFrame::kUnset;
+        instance->HasJumped = true;
+    }
     m_Frame.SampleAt(samples, m_Format, nowNs, &m_LastNs);
     if (m_Frame.Characters.empty()) return false;
     m_Frame.SetPlayer(look.ReservedPlayerId);

@@ -26,4 +26,5 @@ private:
     std::vector<CMwId> m_SceneBulletModels; // the models with which m_Format.BuildRemap was last called
     SGameGhostFrame m_Frame;
     s64 m_LastNs = SGameGhostFrame::kUnset;
+    float m_LastPeriod = 0; // the scene's period in the last call of ShowIfVisible
 };

@@ -247,7 +247,19 @@ TEST_F(GhostsOfPlayers, AreSeenInClips)
     EXPECT_TRUE(FindVisItemFlags(toy.Get())->IsVisible);
     ASSERT_EQ(manager.Events.Events.size(), 2u);
     EXPECT_EQ(manager.Events.Events[0].Time, 4900u);
-    EXPECT_EQ(manager.Events.Events[0].Id, static_cast<CSceneToyCharacter&>(*toy).GetCharVis()->State.Id);
+    SCharVisInstance& shown = *static_cast<CSceneToyCharacter&>(*toy).GetCharVis();
+    EXPECT_EQ(manager.Events.Events[0].Id, shown.State.Id);
+
+    // When the clip stops, the character keeps its pose. It ends what it did when the user chooses another moment.
+    scene->UpdateSim();
+    shown.Times.Fire = 4900;
+    for (const float time : { 0.26f, 0.39f }) {
+        scene->BeginFrame(5000, 0);
+        block->Apply({ time });
+        scene->UpdateSim();
+        EXPECT_EQ(shown.Times.Fire, time < 0.3f ? 4900u : 0u);
+        EXPECT_TRUE(manager.Events.Events.empty());
+    }
 
     block->SwitchOff();
     block->Apply({ 2, 1, 0.1f });

@@ -62,6 +62,7 @@ struct SCharVisInstance {
 
     SSceneCharVisState State;
     SSceneCharVisState Previous;        // the State of the last frame, with which UpdateSim compares the new one
+    bool HasJumped = false;             // set this if State does not go on from the last one; UpdateSim clears it
     const CMwNodRef<CSceneMobil> Mobil; // the character's sounds are attached to this mobil
     CMwNodRef<CSceneCharVisModelHandle> ModelHandle;
     CMwNodRef<CPlugCharPhyModel> PhyModel;

@@ -328,7 +328,9 @@ void CSceneMgrCharVis::UpdateInstance(SCharVisInstance& instance, u32 now, float
     }
     if (!instance.VisCst) return StopEffects(instance);
     const SCharVisFlags flags(state);
-    if (flags.GetLifeCounter() != SCharVisFlags(instance.Previous).GetLifeCounter()) ResetEffects(instance);
+    if (std::exchange(instance.HasJumped, false) ||
+        flags.GetLifeCounter() != SCharVisFlags(instance.Previous).GetLifeCounter())
+        ResetEffects(instance);
     if (!IsDeactivated(state.State))
         instance.DeactivatedTime = 0;
     else if (instance.DeactivatedTime == 0)

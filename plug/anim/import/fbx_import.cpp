@@ -311,6 +311,7 @@ bool ImportFbxSkel(CPlugAnimFile& file, const CFbxScene& scene, const CMwId& ini
     CFbxPlayer player(takes, take, nodes, joints);
     player.SetTime(0);
     CFastString reason;
+    if (joints.empty()) reason = "Skel Root not found : \"Bip01 Pelvis\" or \"Hips\"\r\n";
     const CMwNodRef<CPlugSkel> skel = ConvertRig(player, names, joints, &reason);
     if (!skel) {
         *log = FromUtf8(reason);

@@ -216,6 +216,9 @@ TEST_F(FbxImport, TellsWhatIsMissing)
     Write(rig, {});
     EXPECT_FALSE(ImportSkel());
     EXPECT_EQ(told(), "Error : biped joint \" Tail \" unhandled in TavokSkel.\r\n");
+    Write({ { .Name = "Character1_Hips" } }, {});
+    EXPECT_FALSE(ImportSkel());
+    EXPECT_EQ(told(), "Skel Root not found : \"Bip01 Pelvis\" or \"Hips\"\r\n");
     EXPECT_TRUE(File.ImportFbxSkel(Path, CMwId("Gone"), {}, &Log) && File.Skels.empty());
     EXPECT_EQ(told(), "Init take not found \"Gone\"\r\n");
 

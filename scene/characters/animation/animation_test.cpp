@@ -379,6 +379,23 @@ TEST(AnimLayer, LocomotionClipFollowsSpeedAndDirection)
     EXPECT_NEAR(GetAnimYaw(standing.Char->Motion.RootOffset.Rot), kPi / 2, 0.01f);
 }
 
+TEST(AnimLayer, StandingCharactersAppearWithTheirHeading)
+{
+    const CMwNodRef<CPlugAnimFile> held = new CPlugAnimFile;
+    CPlugAnimFile& file = *held;
+    AddRestClip(file, "Idle", 2, true);
+    CPlugAnimNodeLocoGroup group;
+    group.LocoNodes = {
+        { .Clip = { CMwId("Idle") }, .RootYaw = { SPlugAnimRootYaw::Aim }, .Type = SPlugAnimLocoNode::Idle }
+    };
+    SPlugAnimGraphState stand = MakeClipState("Stand", "");
+    stand.Node = group;
+    AddGraph(file, { stand });
+    SAnimated character(file, { .AimYaw = 2 });
+    character.Run(1);
+    EXPECT_NEAR(GetAnimYaw(character.Char->Motion.RootOffset.Rot), 2, 1e-4f);
+}
+
 TEST(AnimBones, SwingWithTheCharacterAndStayFinite)
 {
     const CMwNodRef<CPlugSkel> skel = MakeHumanoidOfFile();

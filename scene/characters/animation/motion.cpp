@@ -27,6 +27,8 @@ void SAnimCharMotion::Reset(const SAnimCharInputs& inputs)
     *this = {};
     Speed = Length(inputs.LinearVel);
     MoveYaw = UnfilteredYaw = Speed > 0.1f ? std::atan2(inputs.LinearVel.x, inputs.LinearVel.z) : 0;
+    AimYaw = inputs.AimYaw;
+    AimPitch = inputs.AimPitch;
     RootOffset.Rot.SetRotY(inputs.AimYaw);
     PrevPos = inputs.Pos;
     HipsLowering = inputs.HipsLowering;
