@@ -411,9 +411,13 @@ TEST_F(MapEditor, ValidationDoesNotSaveTheMap)
     Environment.Tower->WayPointType = EWayPointType::Finish;
     Map->Grid->CreateBlock(*Environment.House, { .Coord = { 1, 2, 1 }, .Dir = kNorth, .IsGround = true });
     Map->Grid->CreateBlock(*Environment.Tower, { .Coord = { 4, 2, 4 }, .Dir = kNorth, .IsGround = true });
-    App->BasicDialogs->HideDialogs();
-    Frames(3);
-    Do({ { GetInput(Validate), 1 } });
+    for (const char16_t* const type : { u"", u"Race" }) {
+        EXPECT_EQ(Editor->GetStatus(), EEditorStatus::Running) << "without a map type, the run would not count";
+        Map->ChallengeParameters->MapType = type;
+        App->BasicDialogs->HideDialogs();
+        Frames(3);
+        Do({ { GetInput(Validate), 1 } });
+    }
     EXPECT_EQ(Editor->GetStatus(), EEditorStatus::TestWithParameter);
     EXPECT_EQ(Editor->ExitParameter, 3u);
     EXPECT_TRUE(Map->IsModified);

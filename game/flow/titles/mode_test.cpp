@@ -559,8 +559,6 @@ TEST_F(ShownMode, CanBeResumedRestartedOrQuitFromTheMenu)
         EXPECT_GT(getTime(), time);
         EXPECT_EQ(Game->CurrentPlayground->ReplayRecord, run);
         choose("ButtonRestart");
-        ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameAskYesNo"; })) << GetState();
-        Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
         Frames(100);
         ASSERT_TRUE(Game->CurrentPlayground) << GetState();
         EXPECT_NE(Game->CurrentPlayground->ReplayRecord, run);

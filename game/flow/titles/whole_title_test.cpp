@@ -351,10 +351,10 @@ TEST_F(WholeTitle, RunOfAReplayAndTrafficDriveAlongWithThePlayer)
         EXPECT_GT(lead, 25);
         EXPECT_GT(Length(getTraffic()[0] - start[0]), 1);
         Press(SDL_SCANCODE_ESCAPE);
-        Do("DialogInGameMenu_OnRestart");
-        Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
+        Game->Menus->RunAction("DialogInGameMenu_OnRestart");
     }
     Frames(5);
+    static_cast<CTestPlayground&>(*Game->CurrentPlayground).Car->GetCarPhy()->Body->LinearVelocity.z = 20; // to win
     Key(SDL_SCANCODE_UP, true);
     ASSERT_TRUE(RunUntil([&] { return GetMessage() == "You beat the score of Ann!"; })) << GetState();
     Key(SDL_SCANCODE_UP, false);

@@ -5,6 +5,7 @@
 #include "game/application/flow.h"
 #include "game/application/replays.h"
 #include "game/application/translated.h"
+#include "game/local_game.h"
 #include "game/map/document/challenge.h"
 #include "game/menus/in_game/change_team_dialog.h"
 #include "game/menus/in_game/in_game_answers.h"
@@ -48,8 +49,11 @@ CMwRoutine TellInGame(CFastStringInt text)
     co_await WaitForAnswer(dialogs, dialogs->DoMessage(text, u"OK"), kMenuPatience);
 }
 
-FAction AskRestart(FSession)
+FAction AskRestart(FSession session)
 {
+    // Players who train alone restart a map dozens of times.
+    if (!session->IsInNetworkGame && session->App && !HasSeveralPlayers(session->App->LocalGame.Kind))
+        co_return EInGameAction::RestartMap;
     co_return co_await AskInGame(u"Really restart?") ? EInGameAction::RestartMap : EInGameAction::RestartDeclined;
 }
 FAction AskNextMap(FSession)
