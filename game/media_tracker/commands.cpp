@@ -1,8 +1,10 @@
 #include "core/class_registry.h"
 #include "game/application/ctn_app.h"
 #include "game/application/translated.h"
+#include "game/cameras/game_camera.h"
 #include "game/cameras/user_input.h"
 #include "game/clips/block_kinds.h"
+#include "game/editors/edit_view_context.h"
 #include "game/map/document/challenge.h"
 #include "game/map/grid/map_grid.h"
 #include "game/media_tracker/block_editor.h"
@@ -18,6 +20,7 @@
 #include "game/menus/pop_up.h"
 #include "game/menus/safe_frame.h"
 #include "input/clicks.h"
+#include "scene/pocs/camera.h"
 #include "scene/scene3d.h"
 #include "system/archive_nod.h"
 
@@ -334,6 +337,13 @@ void CGameCtnZizuzUzeveda::BlockRemove_Ok()
 
 // Inputs.
 
+static bool IsPointerInPicture(const Editor& editor)
+{
+    const SGameEditViewContext view{ .InputPort = editor.App->InputPort,
+                                     .Camera = editor.GameCamera ? editor.GameCamera->SceneCamera.Get() : nullptr };
+    return view.GetCursorRay().has_value();
+}
+
 bool CGameCtnZizuzUzeveda::OnInputEvent(const SInputValue& input)
 {
     const auto held = Hold(this);
@@ -345,8 +355,11 @@ bool CGameCtnZizuzUzeveda::OnInputEvent(const SInputValue& input)
     const u8 modifiers =
         u8((user.IsDown(Input("_LControl")) ? kCtrl : kNoCtrl) | (user.IsDown(Input("_LShift")) ? kShift : kAny) |
            (user.IsDown(Input("_LMenu")) ? kAlt : kAny));
+    // Mouse buttons only have commands for the map, which is in the picture.
+    const bool isBesideMap =
+        (event.Input == Input("_MouseButLeft") || event.Input == Input("_MouseButRight")) && !IsPointerInPicture(*this);
     const size_t before = m_Queue.size();
-    for (u32 command = 0; command < kCommandCount; ++command) {
+    for (u32 command = 0; command < kCommandCount && !isBesideMap; ++command) {
         const SCommand& row = SMediaTrackerCommands::kTable[command];
         const bool isPressed = row.Key.IsPressed(event, modifiers) || row.OtherKey.IsPressed(event, modifiers);
         if (isPressed && row.IsAvailable(*this)) QueueCommand(command);

@@ -145,6 +145,13 @@ void CMapModes::UpdateCell()
     ShowCursor();
 }
 
+void CMapModes::BeginBox()
+{
+    UpdateCell(); // the pointer may have moved since the last frame
+    m_DragStart = m_Cell;
+    m_IsDragging = true;
+}
+
 static GmBoxAligned GetBox(const GmNat3& a, const GmNat3& b, const SCellGeometry& cells)
 {
     const auto place = [&](u32 x, u32 y, u32 z) {

@@ -19,7 +19,7 @@ public:
     void Update(); // called in each frame
 
     // Commands of the editor.
-    void BeginBox() { m_DragStart = m_Cell, m_IsDragging = true; } // the box ends when the mouse button is released
+    void BeginBox(); // the box ends when the mouse button is released
     void SetOrTurnReference();
     void StartGhostRecording();
     void ChangeLevel(s32 by);

@@ -33,6 +33,7 @@
 #include "game/scene/game_scene.h"
 #include "hms/view/camera.h"
 #include "hms/zone.h"
+#include "input/device.h"
 #include "plug/file/file_gen.h"
 #include "scene/engine.h"
 #include "scene/pocs/camera.h"
@@ -858,8 +859,15 @@ TEST_F(MediaTracker, TriggerModeSetsTheTriggerCellsOfAClip)
     const auto canUse = [this](const char* button) { return !Find(button)->IsReadOnly; };
     EXPECT_TRUE(canUse("ButtonTriggerMode") && !canUse("ButtonRecordGhost") && !canUse("ButtonPreviewClipGroup"));
     Frames(2);
-    Do({ "TriggerModeValidate" }); // marks the cell under the pointer, even if no mouse button is held
     const auto& triggers = Map->ClipGroupInGame->Triggers;
+    const auto clickAt = [this](float x) {
+        Game->InputPort->Mouse->PosInViewport.x = x;
+        Editor->OnInputEvent({ ::Input("_MouseButLeft"), 1 });
+        Frames(2);
+    };
+    clickAt(0.9f);
+    EXPECT_TRUE(triggers[0].Coords.empty()) << "beside the picture are the controls";
+    clickAt(0); // marks the cell under the pointer, even if no mouse button is held
     ASSERT_EQ(triggers[0].Coords.size(), 1u);
     EXPECT_EQ(triggers[0].Coords[0], Editor->MapModes->GetCell());
     Do({ "TriggerModeUpdateRef" });

@@ -12,6 +12,7 @@
 #include "hms/corpus.h"
 #include "hms/item.h"
 #include "hms/view/viewport.h"
+#include "hms/zone_overlay.h"
 #include "input/port.h"
 #include "scene/objects/mobil.h"
 #include "scene/pocs/camera.h"
@@ -50,7 +51,9 @@ SGameCtnSubCell GetCellUnderMouse(const CGameCtnEditorCommon& editor, u32 level)
 static const CHmsPicker::SPick* GetPicked(const CGameCtnEditorCommon& editor)
 {
     const CHmsViewport* const viewport = editor.App ? editor.App->Viewport.Get() : nullptr;
-    return viewport && viewport->Picker->Result.Corpus ? &viewport->Picker->Result : nullptr;
+    const CHmsCorpus* const corpus = viewport ? viewport->Picker->Result.Corpus.Get() : nullptr;
+    const bool isControl = corpus && NodAs<CHmsZoneOverlay>(corpus->Zone);
+    return corpus && !isControl ? &viewport->Picker->Result : nullptr;
 }
 
 std::optional<GmVec3> GetPointUnderMouse(const CGameCtnEditorCommon& editor)

@@ -293,6 +293,28 @@ TEST_F(EditorInterface, ChoosingRowsOpensDirectoriesAndSelectsArticles)
     EXPECT_EQ(Edit->CurrentBlockInfo->Ident.Id, CMwId("Bend"));
 }
 
+// The pointer opens a directory as soon as it is over its row. The first click must not close the directory again.
+TEST_F(EditorInterface, ADirectoryStaysOpenWhenItIsClicked)
+{
+    AddBlock("Bend", "Roads");
+    Show("Frame FrameInventoryArticlesBlocks { ListCard ListCardArticles } "
+         "Frame FrameInventoryArticlesSubDir1 { ListCard ListCardArticles }");
+    const CMwNodRef<CControlFrame> row = CreateControl<CControlFrame>();
+    std::istringstream button("Button ButtonSelection");
+    AddControls(*row, button);
+    auto& list = *FindNamed<CControlListCard>(Find("FrameInventoryArticlesBlocks"), "ListCardArticles");
+    list.CardsModels.emplace_back(row.Get());
+    Use(new CTestMapEditor);
+    Frames(2);
+    CControlBase& roads = *FindControlByName(list.GetListCard(0), "ButtonSelection");
+    ASSERT_TRUE(FocusControl(roads, true));
+    EXPECT_TRUE(IsShown("FrameInventoryArticlesSubDir1"));
+    roads.OnAction();
+    EXPECT_TRUE(IsShown("FrameInventoryArticlesSubDir1"));
+    roads.OnAction();
+    EXPECT_FALSE(IsShown("FrameInventoryArticlesSubDir1"));
+}
+
 // All directories share a list, and all editors share the screen.
 TEST_F(EditorInterface, EachDirectoryOpensBesideItsRowAndOnItsFirstPage)
 {

@@ -294,6 +294,7 @@ void CEditorInventory::ToggleDirectory(u32 level, u32 index)
     CGameCtnArticleNodeDirectory* const directory = parent ? parent->Directory->GetChildDirectory(index) : nullptr;
     if (!panel || !directory) return;
     const bool isOpen = panel->Directory.Get() == directory;
+    if (isOpen && std::exchange(panel->IsOpenByFocus, false)) return;
     ClosePanelsFrom(level + 1);
     if (isOpen) return;
     panel->Directory = directory;
@@ -307,6 +308,7 @@ void CEditorInventory::ClosePanelsFrom(u32 level)
 {
     for (; level <= kSubPanels; ++level) {
         m_DirectoryPanels[level - 1].Directory = {};
+        m_DirectoryPanels[level - 1].IsOpenByFocus = false;
         SetControlVisible(m_DirectoryPanels[level - 1].Frame.Get(), false);
     }
 }
@@ -357,10 +359,12 @@ void CEditorInventory::SelectOrOpenRow(u32 level, u32 index)
 // Opens the directory that gets the focus, unless an article is selected. Does nothing on the simple screen.
 template <u32 level> void CEditorInventory::OnFocus(u32 index)
 {
-    const SPanel *const panel = GetPanel(level), *const next = GetPanel(level + 1);
+    const SPanel* const panel = GetPanel(level);
+    SPanel* const next = GetPanel(level + 1);
     const auto* const directory = panel && panel->Directory ? panel->Directory->GetChildDirectory(index) : nullptr;
-    if (!m_IsSimple && directory && next && next->Directory.Get() != directory && !GetSelected(m_Page))
-        ToggleDirectory(level, index);
+    if (m_IsSimple || !directory || !next || next->Directory.Get() == directory || GetSelected(m_Page)) return;
+    ToggleDirectory(level, index);
+    next->IsOpenByFocus = true;
 }
 
 template <u32 level> void CEditorInventory::OnAdd(u32 index)

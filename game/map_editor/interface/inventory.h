@@ -45,6 +45,7 @@ private:
         CMwNodRef<CGameCtnArticleNodeDirectory> Directory;
         GmIso4 PlaceInFile; // where the screen's file puts the frame
         FArticles PageArticles = {};
+        bool IsOpenByFocus = false; // the pointer or the keys have come to the directory, but it was not clicked yet
     };
     static constexpr u32 kSubPanels = 2;
 

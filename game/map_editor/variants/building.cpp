@@ -159,6 +159,13 @@ void CEditRequest::PlaceItem()
                                 // An item whose model has no pivots gets the number for none, so that the item does not
                                 // move if the model gets pivots later.
                                 .PivotIndex = model->PivotPositions.empty() ? 0xFFFFFFFF : m_Editor.CurrentPivot };
+    // A click beside the map leaves the cursor where the last item was placed.
+    const auto isSame = [&](const auto& item) {
+        return item->ObjectInfo.Get() == model && item->PivotIndex == place.PivotIndex &&
+               Length(item->GetPosition() - place.Position) < 0.001f && item->Yaw == place.Yaw &&
+               item->Pitch == place.Pitch && item->Roll == place.Roll;
+    };
+    if (std::ranges::any_of(m_Editor.Challenge->AnchoredObjects, isSame)) return Refuse();
     if (PlaceAnchoredObject(m_Editor.Map, *model, place, linked, true)) return CommitChange(kSoundPlaceBlock);
     Refuse();
     m_Editor.ShowMessage(u"No compatible anchor point found on this block.");

@@ -13,6 +13,7 @@
 #include "game/map_editor/cursor/cursor.h"
 #include "game/map_editor/cursor/cursor_update.h"
 #include "game/map_editor/cursor/item_cursor.h"
+#include "game/map_editor/cursor/picking.h"
 #include "game/map_editor/placement/items.h"
 #include "game/map_editor/placement/roads.h"
 #include "game/map_editor/selection/selection.h"
@@ -25,6 +26,7 @@
 #include "plug/geometry/tree.h"
 #include "plug/sound/sound.h"
 #include "scene/pocs/camera.h"
+#include "scene/scene2d.h"
 #include "system/archive_nod.h"
 #include "system/engine.h"
 #include "system/fids.h"
@@ -436,6 +438,11 @@ TEST_F(MapBuilding, ItemsStandWhereTheyAreShown)
     const CGameCtnAnchoredObject& item = *Map->AnchoredObjects[0];
     EXPECT_NEAR(item.Yaw, -2.356194f, 1e-5f);
     EXPECT_LT(Length(item.GetPosition() - shown), 0.001f);
+    Click({ 5, 2, 5 });
+    EXPECT_EQ(Map->AnchoredObjects.size(), 1u) << "the same item stands there already";
+    GetEditor().GetCursor()->Place.Yaw = { kNorth };
+    Click({ 5, 2, 5 });
+    EXPECT_EQ(Map->AnchoredObjects.size(), 2u);
 }
 
 TEST_F(MapBuilding, ItemPivotDependsOnTheSurfaceUnderTheMouse)
@@ -469,6 +476,12 @@ TEST_F(MapBuilding, ItemPivotDependsOnTheSurfaceUnderTheMouse)
     GetEditor().SelectObjectModel(lamp.Get());
     GetEditor().SelectObjectModel(crate.Get());
     EXPECT_EQ(pointAt({ 100, 20, 100 }), 2u);
+
+    const CMwNodRef<CScene2d> screen = NewScene<CScene2d>();
+    const CMwNodRef<CSceneMobil> panel = NewMobil();
+    screen->AddObject(*panel);
+    viewport.Picker->Result.Corpus = panel->Item->GetCorpora()[0];
+    EXPECT_FALSE(GetPointUnderMouse(GetEditor())) << "a control is no place on the map";
     GetEditor().GameCamera = nullptr;
     App->Viewport = nullptr;
 }
