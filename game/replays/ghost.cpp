@@ -106,9 +106,12 @@ void CGameGhost::RecordTick()
     CClassicBufferMemory state;
     u32 time = 0;
     if (!RecordMobil->WriteState(state, &time, samples.Format) || time == 0) return;
-    const bool isAdded =
-        samples.IsFixedPeriod ? samples.Add(state.Bytes) : samples.Add(state.Bytes, time - m_RecordStartTime);
-    if (isAdded) m_LastSampleTime = now;
+    // The car of another player keeps its state until the next message comes. Each state is recorded once, and states
+    // from before the recording are left out.
+    const u32 sinceStart = time - m_RecordStartTime;
+    const bool isOld = !samples.IsFixedPeriod && s32(sinceStart) <= s32(samples.GetLastTime());
+    if (isOld || (samples.IsFixedPeriod ? samples.Add(state.Bytes) : samples.Add(state.Bytes, sinceStart)))
+        m_LastSampleTime = now;
 }
 
 // Records the character as it was last shown, and what has happened to it since the sample before.
@@ -199,10 +202,11 @@ void CGameGhost::ReplayAt(s64 timeNs)
                                u64(std::max<s64>(atNs, 0)), m_Samples->Format);
     };
     // Samples that a long frame passes over are shown, too, so that what happened in them is heard. If the ghost has
-    // moved on by more than kMaxPassed samples, the samples in between are left out.
-    constexpr u32 kMaxPassed = 10;
+    // moved on by more than kMaxPassed samples, or by more than a second, the samples in between are left out.
+    constexpr u32 kMaxPassed = 10, kSecond = 1000;
     const u32 last = std::exchange(m_ShownSample, place->First).value_or(place->First);
-    if (place->First > last && place->First - last <= kMaxPassed)
+    if (place->First > last && place->First - last <= kMaxPassed &&
+        m_Samples->GetTime(place->First) - m_Samples->GetTime(last) <= kSecond)
         for (u32 i = last + 1; i < place->First; ++i)
             show(i, i + 1, (m_ReplayStartTime + s64(m_Samples->GetTime(i))) * kNsPerMs);
     show(place->First, place->Second, timeNs);

@@ -3,6 +3,7 @@
 #include "core/archive_fields.h"
 #include "core/gm/gm_real.h"
 #include "game/replays/ghost.h"
+#include "hms/physics/vehicle_state.h"
 #include "scene/characters/char_vis_instance.h"
 
 #include <algorithm>
@@ -157,7 +158,7 @@ bool SGameGhostFrame::HasStartedAnew(const SGameGhostFrame& next, float seconds)
     if (Characters.size() != 1 || next.Characters.size() != 1) return false;
     const SSceneCharVisState &from = Characters[0], &to = next.Characters[0];
     return SCharVisFlags(from).GetLifeCounter() != SCharVisFlags(to).GetLifeCounter() ||
-           IsTeleport(to.Pos - from.Pos, std::max(Length(from.Vel), Length(to.Vel)), seconds);
+           IsTeleport(to.Pos - from.Pos, from.Vel, to.Vel, seconds);
 }
 
 void SGameGhostFrame::Blend(const SGameGhostFrame& next, float factor)

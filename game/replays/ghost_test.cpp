@@ -2,6 +2,7 @@
 
 #include "core/commands/cmd_buffer_core.h"
 #include "core/compress.h"
+#include "scene/vehicles/visuals/car_samples.h"
 #include "tests/car_scene.h"
 #include "tests/chunk_words.h"
 #include "tests/fixtures.h"
@@ -178,6 +179,46 @@ TEST(Ghost, CopiesShareSamplesUntilTheyAreEdited)
     EXPECT_EQ(&copy->GetSamples(), &ghost->GetSamples());
     copy->EditSamples().Clear();
     EXPECT_EQ(ghost->GetSamples().GetCount(), 1u);
+}
+
+// The car drives 30 m a second, and sends a message every 1.1 s.
+TEST(Ghost, RecordsTheCarOfAnotherPlayerAsItsMessagesTell)
+{
+    SCarScene scene;
+    const CMwNodRef<CMwCmdBufferCore> core = CMwCmdBufferCore::CreateGlobal();
+    core->IsEnabled = true;
+    core->StartSimulation(true);
+    core->IsSimulationEnabled = true;
+    core->SetFixedStep(true, 50);
+    const auto car = scene.AddCar(CSceneMobil::EControl::Extrapolated),
+               shown = scene.AddCar(CSceneMobil::EControl::Recorded);
+    const CMwNodRef<CGameGhost> ghost = new CGameGhost;
+    ghost->StartRecording(car.Get(), 2000);
+    for (u32 sent = 1100; core->GetGameTime() < 8000;) {
+        core->Frame();
+        if (core->GetGameTime() > sent) {
+            CClassicBufferMemory message;
+            WriteCarSample(message, ECarSampleFormat::Full, { { 0, 0, float(sent) * 0.03f }, {}, { 0, 0, 30 }, {} }, {},
+                           {}, {});
+            message.SetPosition(0);
+            EXPECT_TRUE(car->ReadState({ message, sent }, nullptr, 0, 12));
+            sent += 1100;
+        }
+        scene.Scene->Update(core->GetGameTime(), 0.05f);
+    }
+    ghost->StopRecording();
+    EXPECT_EQ(Times(ghost->GetSamples()), (std::vector<u32>{ 200, 1300, 2400, 3500, 4600, 5700 }));
+
+    ghost->StartReplay(shown.Get(), 2000);
+    const auto getJumpsAfterShowing = [&](u32 ms) {
+        ghost->ReplayAt(ms * kNsPerMs);
+        scene.Scene->Update(ms, 0.02f);
+        EXPECT_NEAR(shown->GetLocationPtr()->Transl.z, float(ms) * 0.03f, 0.1f) << ms;
+        return shown->GetVis()->CurState.TeleportCount;
+    };
+    const u8 jumps = getJumpsAfterShowing(2200);
+    for (u32 ms = 2220; ms < 4000; ms += 20) EXPECT_EQ(getJumpsAfterShowing(ms), jumps) << ms;
+    EXPECT_NE(getJumpsAfterShowing(7600), jumps) << "the viewer has skipped a part of the film";
 }
 
 // A car that drives 10 m a second, recorded for a minute in frames of varying length.

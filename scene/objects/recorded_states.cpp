@@ -7,12 +7,6 @@
 
 static_assert(sizeof(SSceneCharVisState) == 120 && sizeof(SSceneLocatedState) == 88 && sizeof(SSceneTimedState) == 44);
 
-bool IsTeleport(const GmVec3& way, float speed, float seconds)
-{
-    constexpr float kGained = 15; // in m/s: how much speed a hit or a boost can add
-    return Length(way) > (1.5f * speed + kGained) * seconds;
-}
-
 template <class T> static T Lerp(const T& a, const T& b, float t) { return a + (b - a) * t; }
 
 static float WrapOnce(float angle) { return angle > kPi ? angle - 2 * kPi : angle < -kPi ? angle + 2 * kPi : angle; }

@@ -92,10 +92,6 @@ struct SSceneTypedEventList {
     std::vector<SSceneEvent> Events;
 };
 
-// Returns true if an object was put elsewhere between two states, because its speed in them does not explain the
-// distance. The object must then be shown at the first place until it is at the second, not on the way between them.
-bool IsTeleport(const GmVec3& way, float speed, float seconds);
-
 // Read the states of one sample, which a recording stores as they are in memory. Damaged samples throw, as in an
 // archive.
 void ReadCharVisStates(CClassicBuffer& recording, u32 offset, CFastBuffer<SSceneCharVisState>* states);

@@ -392,29 +392,36 @@ TEST_F(VehicleCar, CrashesAreHeardInItsRecordingAndByOtherPlayers)
     }
 }
 
-// If a recording is played again, its horn must sound as it did the first time.
-TEST_F(VehicleCar, HornSoundsEachTimeTheRecordingIsPlayed)
+// If a recording is played again, its horn and its turbo must sound as they did the first time.
+TEST_F(VehicleCar, HornAndTurboSoundEachTimeTheRecordingIsPlayed)
 {
+    using enum CPlugVehicleVisModel::ESound;
     const CScopedValue limited(SVehicleVis::s_IsHornUnlimited, false);
+    Look->Sounds[kTurbo] = STestCarLook::NewSound();
     const auto car = AddCar(), ghost = AddCar(CSceneMobil::EControl::Recorded);
-    std::vector<u8> samples[3];
+    std::vector<u8> samples[4];
     for (auto& sample : samples) {
         Step(2);
         CClassicBufferMemory buffer;
         u32 time = 0;
         ASSERT_TRUE(car->WriteState(buffer, &time, 12));
         sample = buffer.Bytes;
-        if (&sample == &samples[0]) car->RequestHorn();
+        if (&sample != &samples[0]) continue;
+        car->RequestHorn();
+        car->GetCarPhy()->TurboKind = ECarTurbo::Yellow;
+        car->GetCarPhy()->TurboAccelEnd = 1000;
     }
-    CHmsSoundSource& horn = ghost->GetVis()->GetSounds()->GetSource(CPlugVehicleVisModel::kHorn)->GetHmsSource();
     for (u32 round = 0; round < 5; ++round)
-        for (u32 i = 0; i < 2; ++i) {
+        for (u32 i = 0; i < 3; ++i) {
             const u32 ms = 1000 + 100 * i;
             CClassicBufferMemory first(samples[i]), second(samples[i + 1]);
             const CSceneMobil::SSample next{ second, ms + 100 };
             ASSERT_TRUE(ghost->ReadState({ first, ms }, &next, u64(ms) * 1'000'000, 12));
             ghost->GetVis()->Update(ms, 0.01f);
-            EXPECT_EQ(std::exchange(horn.Play, false), i == 1) << round;
+            for (const u32 sound : { kHorn, kTurbo }) {
+                CHmsSoundSource& source = ghost->GetVis()->GetSounds()->GetSource(sound)->GetHmsSource();
+                EXPECT_EQ(std::exchange(source.Play, false), i == 1) << sound << " in round " << round;
+            }
         }
 }
 
@@ -450,6 +457,20 @@ TEST_F(VehicleCar, PlaysEachOfItsSounds)
     }
     drive(0, 1, 100);
     for (u32 sound = 0; sound < kSoundCount; ++sound) EXPECT_GT(plays[sound], 0u) << sound;
+}
+
+TEST_F(VehicleCar, TyresThatHitAWallSoundLikeTheWall)
+{
+    const auto car = AddCar();
+    car->GetVis()->OnWaterBounce({});
+    car->GetVis()->OnContact(
+        { .OtherSurfaceId = u8(ESurfaceId::Metal), .Normal = { 1, 0, 0 }, .RelativeVelocity = { -9, 0, 40 } }, 0);
+    car->GetVis()->FillFromPhysics(10, 0.01f);
+    car->GetVis()->Update(10, 0.01f);
+    const CHmsSoundSource& body =
+        car->GetVis()->GetSounds()->GetSource(CPlugVehicleVisModel::kBodySurface)->GetHmsSource();
+    EXPECT_NE(body.Impact, 0u);
+    EXPECT_EQ(ESurfaceId(body.SurfaceId), ESurfaceId::Metal);
 }
 
 TEST_F(VehicleCar, TyresAreHeardRollingDuringAnImpact)

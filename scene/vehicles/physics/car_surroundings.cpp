@@ -46,7 +46,8 @@ void CSceneVehicleCarPhy::TouchTurboPad(const SCarPhyWheel& wheel, ECarTurbo kin
     }
     TurboKind = kind;
     const CPlugVehicleCarPhyTuning& tuning = *Tuning;
-    const float strength = wheel.SurfaceAxis.y; // 1 if the car stands flat on the pad, less if it leans
+    // 1 on flat ground and at the top of a loop, where the car is upside down, and less on steep roads
+    const float strength = std::fabs(wheel.SurfaceAxis.y);
     const bool isRed = kind == ECarTurbo::Red;
     TurboAccel = (isRed ? tuning.TurboRedAccelCoef : tuning.TurboYellowAccelCoef) * strength;
     TurboAccelEnd = timeMs + (isRed ? tuning.TurboRedAccelCoefDuration : tuning.TurboYellowAccelCoefDuration);

@@ -343,6 +343,9 @@ TEST(CarPhy, TurboPadsAccelerateByKindAndTime)
             world.Step(2);
             EXPECT_FLOAT_EQ(car.TurboAccel, accel) << phase;
             EXPECT_NE(car.TurboKind, ECarTurbo::None);
+            for (SCarPhyWheel& wheel : car.Wheels) wheel.SurfaceAxis = { 0, -1, 0 };
+            car.UpdateTurbo(world.Time, 0);
+            EXPECT_FLOAT_EQ(car.TurboAccel, accel) << "at the top of a loop";
         }
     CSceneVehicleCarPhy::s_TurboRoulettePeriodMs = 1000;
 }

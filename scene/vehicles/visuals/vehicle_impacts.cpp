@@ -19,9 +19,8 @@ void CVehicleImpacts::AddContact(const SHmsCollContactInfo& contact, s32 wheel, 
     const bool isOnTread = wheel >= 0 && contact.Normal.y > 0.2f;
     float& hardest = !isOnTread ? m_BodySpeed : phyModel.IsWheelSteering(u32(wheel)) ? m_FrontSpeed : m_RearSpeed;
     hardest = std::max(hardest, across);
-    if (wheel >= 0)
-        WheelMaterial = contact.OtherSurfaceId;
-    else {
+    if (wheel >= 0) WheelMaterial = contact.OtherSurfaceId;
+    if (!isOnTread) {
         BodyMaterial = contact.OtherSurfaceId;
         m_PlaceSum += contact.PointB;
         ++m_PlaceCount;

@@ -10,7 +10,6 @@
 #include "plug/vehicle/vehicle_material.h"
 #include "scene/characters/solid_scenery.h"
 #include "scene/environment/mgr_flock.h"
-#include "scene/objects/recorded_states.h"
 #include "scene/particles/mgr_particle.h"
 #include "scene/scene.h"
 #include "scene/vehicles/visuals/mgr_vehicle_vis.h"
@@ -434,7 +433,8 @@ SCarRpmRange SVehicleVis::GetRpmRange() const
 
 bool SVehicleVis::WriteSample(CClassicBufferMemory& buffer, ECarSampleFormat format)
 {
-    if (!CarPhy || !CarPhy->Body) return false;
+    const auto* const body = CarPhy ? CarPhy->Body : nullptr;
+    if (!body && !m_IsExtrapolated) return false;
     auto& [materials, levels, impactSampleCount, isHitNotSplash] = m_SampleEvents;
     if (format == ECarSampleFormat::Compact) {
         const bool hasSplashed = m_SampledImpulseCount < PrevState.ImpulseCount;
@@ -445,8 +445,10 @@ bool SVehicleVis::WriteSample(CClassicBufferMemory& buffer, ECarSampleFormat for
         m_SampledLocation = PrevState.Location;
     }
     // The sample gets the time at which the last step began, so the car's place and motion are those of that moment.
+    // Samples of another player's car have the state and the time of the last message.
     const SVehicleState place = { PrevState.Location.Transl, GmQuat().SetFromMat3(PrevState.Location),
-                                  PrevState.Velocity, CarPhy->Body->Snapshot.AngularVelocity };
+                                  body ? PrevState.Velocity : m_SentVelocity,
+                                  body ? body->Snapshot.AngularVelocity : GmVec3() };
     const bool isWritten = WriteCarSample(buffer, format, place, PrevState, m_SampleEvents, GetRpmRange());
     materials = {};
     levels = {};
@@ -483,21 +485,24 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
             places[i] = { { GmMat3().SetFromQuat(place->Orientation), place->Position }, place->Velocity };
     const u32 nextTime = second ? second->Time : SSampler::kNone;
     const s32 span = s32(nextTime - first.Time);
-    constexpr float kFastest = 1000 / 3.6f; // in m/s
-    bool isTeleport = false, hasJumped = step > kJump;
+    constexpr float kTooFast = 430; // in m/s: if samples have no velocities, a car that would be faster has jumped
+    // Going on to the next sample is no jump. Recordings of other players often have less than one sample a second.
+    bool isTeleport = false, hasJumped = step > kJump && first.Time != Sampler->Times[1];
     if (isMessage && step < 10 * kJump) { // some servers pass on messages only once a second
-        const float speed =
-            samples[0].HasVelocity ? std::max(Length(places[0].Velocity), Length(CurState.Velocity)) : kFastest;
-        hasJumped = IsTeleport(places[0].Location.Transl - formerPlace, speed, float(step) * 0.001f);
+        const GmVec3 way = places[0].Location.Transl - formerPlace;
+        const float seconds = float(step) * 0.001f;
+        hasJumped = samples[0].HasVelocity ? IsTeleport(way, m_SentVelocity, places[0].Velocity, seconds)
+                                           : Length(way) > kTooFast * seconds;
     }
-    if (!second)
+    if (!second) {
+        m_SentVelocity = samples[0].HasVelocity ? places[0].Velocity : CurState.Velocity;
         places[0].Velocity = CurState.Velocity;
-    else if (span > 0) {
+    } else if (span > 0) {
         const bool isKnown = samples[0].HasVelocity || samples[1].HasVelocity;
         const GmVec3 way = places[1].Location.Transl - places[0].Location.Transl;
-        const float seconds = float(span) * 0.001f,
-                    speed = std::max(Length(places[0].Velocity), Length(places[1].Velocity));
-        isTeleport = IsTeleport(way, isKnown ? speed : kFastest, seconds);
+        const float seconds = float(span) * 0.001f;
+        isTeleport = isKnown ? IsTeleport(way, places[0].Velocity, places[1].Velocity, seconds)
+                             : Length(way) > kTooFast * seconds;
         if (!isKnown) places[0].Velocity = places[1].Velocity = isTeleport ? GmVec3() : way / seconds;
     }
 
@@ -517,6 +522,8 @@ bool SVehicleVis::ReadSamples(const CSceneMobil::SSample& first, const CSceneMob
     }
     Sampler->Times[0] = first.Time;
     Sampler->Times[1] = nextTime;
+    const bool hitsTurbo = isNew && samples[0].State.IsJittering && !PrevState.IsJittering;
+    if (hitsTurbo && !IsSampledButInvisible()) QueueEvent(EEvent::Turbo);
     ApplySample(samples[0], places[0], true, &PrevState);
     const SCarSampleEvents& events = samples[0].Events;
     if (isNew && std::ranges::max(events.ImpactLevels) != 0) AddRecordedImpacts(events.ImpactLevels, events.Materials);

@@ -156,4 +156,5 @@ private:
     std::optional<u32> m_LastHornCount, m_LastImpulseCount;
     std::optional<u32> m_NextTeleportTime; // if the vehicle jumps to its next sample: the time of this sample
     GmIso4 m_SampledLocation;
+    GmVec3 m_SentVelocity; // the velocity in the last message, if the car is that of another player
 };
