@@ -16,6 +16,7 @@
 #include "game/menus/menu.h"
 #include "game/menus/menu_frame.h"
 #include "game/typed_name.h"
+#include "game/user_folders.h"
 #include "system/paths.h"
 
 #include <algorithm>
@@ -364,6 +365,7 @@ CGameDialogs::CAnswer CGameDialogs::DoAskString(const STextQuestion& question)
 
 static CGameDialogs::CFiles ListFiles(const CGameDialogs::SFiles& files)
 {
+    UserFolders().Refresh(files.Kind, true); // the user may just have put the file there
     return CGameFid::ListFids(files.Kind, files.ClassId, files.FurtherClassIds, files.IsRecursive);
 }
 

@@ -369,6 +369,8 @@ TEST_F(GameDialogs, OpenDialogHidesEmptyFolders)
         EXPECT_EQ(count(&CGameDialogs::DoDialogSave, path), 2u);
         EXPECT_EQ(count(&CGameDialogs::DoDialogChooseFolder, path), 2u);
     }
+    installation.Disk.Write("user/Scripts/None/b.Script.txt");
+    EXPECT_EQ(count(&CGameDialogs::DoDialogOpen, u""), 2u) << "another program has just saved a file there";
 }
 
 TEST_F(GameDialogs, BeginEachFolderWithItsFirstPage)

@@ -137,7 +137,7 @@ void SetPageByFolder(CGameCtnArticle& article)
     if (blocks) article.SetPage(GetPageName(article, *blocks));
 }
 
-void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files)
+void AddCollectors(const CGameCtnApp& app, std::span<CSystemFid* const> files)
 {
     for (CSystemFid* const file : files) {
         if (!IsClassIdKindOf(file->GetContentClassId(), ClassIdOf<CGameCtnCollector>) || IsHidden(*file)) continue;

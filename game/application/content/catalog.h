@@ -12,8 +12,9 @@ class CSystemFid;
 // none, takes the collections in the data folder, unless `UseListedCollectionsOnly` is set. A chapter gets articles for
 // the blocks and items in the collection's folders, and for the user's own.
 void BuildCatalog(CGameCtnApp& app);
-void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter);     // reads the chapter's folders again
-void AddCollectors(CGameCtnApp& app, std::span<CSystemFid* const> files); // adds the blocks and items among `files`
+void FillChapterArticles(CGameCtnApp& app, CGameCtnChapter& chapter); // reads the chapter's folders again
+// Adds the blocks and items among `files`.
+void AddCollectors(const CGameCtnApp& app, std::span<CSystemFid* const> files);
 // Sets the page of the inventory on which the article stands. If an item or macroblock lies below the user's folder for
 // its collection, the page is the path from that folder to the folder of the file.
 void SetPageByFolder(CGameCtnArticle& article);

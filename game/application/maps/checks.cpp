@@ -1,6 +1,7 @@
 #include "game/application/maps/checks.h"
 
 #include "core/text/format.h"
+#include "game/application/content/catalog.h"
 #include "game/application/content/map_items.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/undo_stack.h"
@@ -11,6 +12,7 @@
 #include "game/map/document/challenge.h"
 #include "game/map/grid/start_positions.h"
 #include "game/menus/dialogs.h"
+#include "game/user_folders.h"
 
 #include <algorithm>
 
@@ -39,6 +41,20 @@ bool HasOtherVersion(const CGameCtnApp& app, const SVehicleName& vehicle)
            });
 }
 
+// Adds those of the `missing` blocks and items to the catalogue that the user has put into the folder "Blocks" since it
+// was read. Their ids are their paths in there.
+void AddNewFilesOfUser(const CGameCtnApp& app, std::span<const SGameCtnIdentifier> missing)
+{
+    CSystemFids* const folder = UserFolders().GetFolder(SSystemStdFolders::kOfUser, kBlocksFolder);
+    for (const SGameCtnIdentifier& model : missing) {
+        CSystemFid* const file = folder ? folder->GetFidByPath(FromUtf8(model.Id.GetText())) : nullptr;
+        if (!file) continue;
+        AddCollectors(app, { &file, 1 });
+        if (CGameCtnArticle* const article = app.GlobalCatalog->FindArticle(model))
+            article->IsAvailableForLoadedTile = !app.Game.Title; // the file did not come with the title
+    }
+}
+
 } // namespace
 
 CFastStringInt CheckVehicle(const CGameCtnApp& app, const SGameCtnIdentifier& vehicle)
@@ -64,8 +80,9 @@ CFastStringInt CheckChallengeContent(const CGameCtnApp& app, const CGameCtnChall
                                   { GetCollectionTitle(map.Identifier.Collection) });
     CFastStringInt text;
     std::vector<SGameCtnIdentifier> missing = map.CollectMissingModels();
-    if (!missing.empty()) { // blocks and items that come with the map are not missing: CInstalledMapItems makes them
-                            // available
+    if (!missing.empty()) {
+        AddNewFilesOfUser(app, missing);
+        // Blocks and items that come with the map are not missing: CInstalledMapItems makes them available.
         const CInstalledMapItems items(app, map);
         missing = map.CollectMissingModels();
     }

@@ -3,6 +3,7 @@
 #include "core/log.h"
 #include "game/application/maps/choices.h"
 #include "game/application/maps/default_ghosts.h"
+#include "game/map/blocks/anchored_object.h"
 #include "game/menus/ctn_menus.h"
 #include "game/replays/replay_record.h"
 #include "tests/map_documents.h"
@@ -54,6 +55,19 @@ TEST_F(LoadChallengeTest, TellsWhyAMapCannotBeLoaded)
         App->Game.IsDedicatedServer = false;
     }
     EXPECT_FALSE(Run(LoadChallenge(*App, nullptr), { "ButtonOk" }));
+}
+
+TEST_F(LoadChallengeTest, FindsItemsThatWereAddedWhileTheGameRuns)
+{
+    const CMwNodRef<CGameCtnChallenge> map = NewMap();
+    map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject)->Identifier =
+        Ident(CMwId("Moon\\Lamp.ObjectInfo.kvz"));
+    CSystemFid* const file = WriteMap("Oasis.Map.Kvz", SaveFile(*map));
+    EXPECT_FALSE(LoadChallengeQuietly(*App, file).ErrorOrMissingContent.empty());
+    const std::vector<u8> lamp = SaveFile(*CMwNodRef<CGameCtnObjectInfo>(new CGameCtnObjectInfo));
+    Files.Disk.Write("user/Blocks/Moon/Lamp.ObjectInfo.kvz",
+                     { reinterpret_cast<const char*>(lamp.data()), lamp.size() });
+    EXPECT_EQ(ToUtf8(LoadChallengeQuietly(*App, file).ErrorOrMissingContent), "");
 }
 
 TEST_F(LoadChallengeTest, ShowsOneMessageForATruncatedMapFile)

@@ -53,7 +53,8 @@ void CGameCtnMediaBlockTransitionFade::OnAttach()
 
     Mobil = new CSceneMobil;
     Mobil->SetTree(tree.Get());
-    GetContext()->Scene2d->AddObject(*Mobil, { { {}, { 0, 0, 0.5f } } });
+    // The fade lies just behind new texts and images, which are at 0.5. Layers do not sort what is equally deep.
+    GetContext()->Scene2d->AddObject(*Mobil, { { {}, { 0, 0, 0.501f } } });
     Mobil->SetIsVisible(false);
     Apply({});
 }

@@ -1,5 +1,6 @@
 #include "game/clips/blocks/fade.h"
 
+#include "game/clips/blocks/text.h"
 #include "plug/geometry/solid.h"
 #include "plug/geometry/tree.h"
 #include "plug/shading/material.h"
@@ -33,6 +34,8 @@ TEST(MediaBlockFade, CoversTheScreenWithTheOpacityOfItsKeys)
     };
     clip.SeeAt(0.25f);
     EXPECT_TRUE(quad->GetIsVisible());
+    EXPECT_GT(quad->GetLocation().Transl.z, CMwNodRef(new CGameCtnMediaBlockText)->GetEffect().Keys.Keys[0].Value.Depth)
+        << "texts are seen before it";
     EXPECT_EQ(getOpacity(), 0.75f);
     clip.SeeAt(2);
     EXPECT_FALSE(quad->GetIsVisible());

@@ -99,13 +99,13 @@ void CStartPage::SetIsEditing(const bool& isEditing)
 
 void CStartPage::MenuDrovaSphere_Show()
 {
+    GetMenus().TitleToLaunch = nullptr;
     SGameMenusPlatform* const platform = GetPlatform();
     if (platform && platform->IsTitleTested()) {
         Menus.MenuResult = EMenuResult::EditPacks;
         return;
     }
     if (platform && platform->OffersOnlyOneTitle()) return MenuHome();
-    GetMenus().TitleToLaunch = nullptr;
     Menus.CurrentPage = EMenuPage::Start;
     MenuDrovaSphere_IsEditMenuVisible = m_WasEditMenuVisible = false;
     ShowFrame();

@@ -70,12 +70,13 @@ struct CTestPlatform : SGameMenusPlatform {
     }
     bool OffersOnlyOneTitle() const override { return IsForOneTitle; }
     bool IsLocked() const override { return IsOnShow; }
+    bool IsTitleTested() const override { return IsTested; }
 
     const CMwNodRef<CGameCoverFlowDesc> Desc = new CGameCoverFlowDesc;
     CFastBuffer<CMwNodRef<CGameDrovaTitle>> Titles;
     CFastBuffer<CMwNodRef<CGameStation>> Stations;
     CFastString Log;
-    bool IsOnShow = false, IsForOneTitle = false;
+    bool IsOnShow = false, IsForOneTitle = false, IsTested = false;
 };
 
 struct StartPage : testing::Test, SGameMenus {
@@ -402,6 +403,16 @@ TEST_F(StartPage, LockedPlatformForbidsQuittingAndEditingTitles)
     Platform.IsOnShow = false;
     Menus->RunAction("MenuDrovaSphere_OnTitlesEditor"), Play();
     EXPECT_EQ(Result, EMenuResult::EditPacks);
+}
+
+// The editor makes the tested title anew.
+TEST_F(StartPage, ForgetsATestedTitleOnTheWayBackToTheEditor)
+{
+    Platform.IsTested = true;
+    Menus->TitleToLaunch = Platform.Titles[0];
+    Start();
+    EXPECT_EQ(Result, EMenuResult::EditPacks);
+    EXPECT_FALSE(Menus->TitleToLaunch);
 }
 
 TEST(StartPageNews, AddressIncludesTheTitleId)

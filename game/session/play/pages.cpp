@@ -104,6 +104,8 @@ bool SendDrovalinkPages(CGameNetwork& session, std::span<const u8> targets, cons
         return false;
     }
     if (!pages.Xml.empty() && !ParsePages(pages.Xml, &parsed, error)) return false;
+    if (parsed.Document && parsed.Pages.empty() && !parsed.Hidden && !parsed.Document->FirstChildElement("drovalinks"))
+        Log("A page of a tool is not shown: its root element has to be <drovalink>.");
     const CFastString xml = DrovalinkAddLibraries(pages.Xml, kLongest);
     for (const u8 target : targets) {
         if (pages.Xml.empty()) {
