@@ -2,6 +2,7 @@
 #include "core/log.h"
 #include "game/application/flow.h"
 #include "game/clips/replay_clip.h"
+#include "game/editors/editor.h"
 #include "game/flow/bench/bench.h"
 #include "game/flow/local_play.h"
 #include "game/flow/quick_save.h"
@@ -168,6 +169,11 @@ TEST_F(GameFlow, TheBestRunOnAMapIsSavedAndLoadedAgain)
     playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1500;
     save(false);
     EXPECT_EQ(load(), 1234u) << "the better one";
+    playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 900;
+    App->Editor = new CGameCtnEditor;
+    save(false);
+    App->Editor = {};
+    EXPECT_EQ(load(), 1234u) << "a test drive may begin just before the finish";
 
     const CMwId former = map->Identifier.Id;
     map->CreateUid(); // with a new id, this is another map of the same name

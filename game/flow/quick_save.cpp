@@ -102,6 +102,11 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool usesFormerReplay, boo
                                                              : FindLatestLocalPlayerGhost(app, usesFormerReplay);
     if (map && !ghost && isAskedFor) co_await Tell(app, u"You must finish the map before its solution can be saved.");
     if (!map || !ghost || (usesFormerReplay && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;
+    // A test drive may begin in the middle of the map, and a race that was given up has no time. Puzzles are only
+    // driven in their editor, so these runs count.
+    const bool isTest = app.Editor && app.Editor->GetMapEditor() != CGameEditorModule::EMapEditor::Puzzle;
+    const bool isGivenUp = map->IsRaceMapType() && ghost->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown;
+    if (!isAskedFor && (isTest || isGivenUp)) co_return;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(map);
     SetReplayAuthorAndTitle(app, *replay);

@@ -34,6 +34,7 @@ void CGamePlayerProfile::RemoveMap(CGameCtnChallengeInfo& map)
     for (const auto& campaign : ListCampaigns())
         while (campaign->RemoveMap(map)) {
         }
+    UpdateCampaignMedals();
 }
 
 void CGamePlayerProfile::UpdateCampaignMedals()

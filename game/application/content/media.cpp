@@ -139,6 +139,7 @@ bool AddMenuMusic(CGameCtnApp& app, const SNewMedia& media, CFastStringInt* erro
 
 void ScanAvatars(CGameCtnApp& app)
 {
+    UserFolders().Refresh(kAvatarsFolder, true);
     app.AvatarFids.Clear();
     constexpr u32 kArchives[] = { ClassIdOf<CPlugFileZip>, ClassIdOf<CPlugFilePack> };
     for (CSystemFid* const fid : UserFolders().ListFids(kAvatarsFolder, ClassIdOf<CPlugFileImg>, kArchives))

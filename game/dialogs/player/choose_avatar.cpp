@@ -1,6 +1,7 @@
 #include "game/dialogs/player/choose_avatar.h"
 
 #include "control/lists/list_item.h"
+#include "game/application/content/media.h"
 #include "game/application/ctn_app.h"
 #include "game/application/translated.h"
 #include "game/dialogs/card_grid_dialog.h"
@@ -69,6 +70,7 @@ CMwRoutineOf<CFastStringInt> CAvatarDialog::ShowDialogChooseAvatar(CMwNodRef<CGa
 {
     menus->SelectedAvatarName.clear();
     const CMwNodRef<CGameCtnApp> app = menus->App.Get();
+    if (app) ScanAvatars(*app); // the player may have copied pictures into the folder
     if (!app || app->AvatarFids.Get().empty()) {
         co_await ShowMessage(menus->BasicDialogs, Translated(u"No avatar images available."));
         co_return {};

@@ -1,7 +1,6 @@
 #include "control/entry.h"
 #include "core/commands/clock.h"
 #include "game/application/avatars.h"
-#include "game/application/content/media.h"
 #include "game/application/profiles/profiles.h"
 #include "game/cards/kinds/profile.h"
 #include "game/dialogs/player/add_buddy.h"
@@ -13,7 +12,6 @@
 #include "game/profile/chunks/game_scores.h"
 #include "game/scores/league.h"
 #include "net/master/account_rules.h"
-#include "system/engine.h"
 #include "system/packs/pack_desc.h"
 #include "tests/online_menus.h"
 
@@ -164,13 +162,7 @@ TEST_F(PlayerDialogs, CreateProfileDialogAsksForNicknameAndAvatar)
     Press(Menus->Dialogs, "ButtonAvatar");
     dialog.Resume();
     EXPECT_EQ(TakeMessage(), u"No avatar images available.");
-    for (const char* name : { "Cat", "Dog" }) {
-        const std::string path = std::string("Skins/Avatars/") + name + ".tga";
-        Disk.Write("user/" + path, name);
-        CFastStringInt error;
-        CSystemFid* const file = CSystemEngine::s_Instance->GetUserFolder()->GetFidByPath(Widen(path));
-        ASSERT_TRUE(file && AddAvatar(*Game, { *file }, &error)) << ToUtf8(error);
-    }
+    for (const char* name : { "Cat", "Dog" }) Disk.Write(std::string("user/Skins/Avatars/") + name + ".tga", name);
     dialog = Game->DialogCreateProfile(u"$f00Al"); // a name in red
     dialog.Resume();
     Press(Menus->Dialogs, "ButtonOk");

@@ -419,6 +419,12 @@ TEST_F(TwoTitles, OwnCampaignKeepsItsMapsAndMedals)
     open();
     EXPECT_EQ(Game->CurrentCampaign->NbGoldMedals, 1u);
     Click(*Maps, FindMap(u"Built").Get());
+    const auto readProfile = [this] { return Environment.Files.Disk.Read("user/Config/ann.Profile.Kvz"); };
+    const std::string before = readProfile();
+    static_cast<CGameControlCardCtnChallengeInfo*>(Maps->GetCard(0))->RemoveHook();
+    Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
+    EXPECT_EQ(Game->CurrentCampaign->NbGoldMedals, 0u);
+    EXPECT_TRUE(readProfile() != before) << "otherwise, the map would be back after a crash";
 }
 
 TEST_F(MenuEvening, RecordsComeToTheMapThatIsMarked)

@@ -244,12 +244,14 @@ TEST_F(WholeTitle, SaysWhyAnOpenedFileCannotBePlayed)
     }
 }
 
-TEST_F(WholeTitle, ARunThatIsGivenUpReplacesNoReplay)
+TEST_F(WholeTitle, ARunThatIsGivenUpIsNotKept)
 {
     Environment.SaveRaceMap(u"Oasis");
     Open();
     ASSERT_TRUE(Launch()) << GetState();
-    for (const bool isFinished : { true, false }) {
+    bool hasFinished = false;
+    for (const bool isFinished : { false, true, false }) {
+        hasFinished |= isFinished;
         ChooseMap(MapInfoCache().FindByStrippedName(u"Oasis"));
         if (isFinished)
             ASSERT_TRUE(Drive()) << GetState();
@@ -260,8 +262,8 @@ TEST_F(WholeTitle, ARunThatIsGivenUpReplacesNoReplay)
         }
         ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
         CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
-        ASSERT_TRUE(file);
-        EXPECT_NE(ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary.BestTime, kNoScore);
+        ASSERT_EQ(file && file->Exists(), hasFinished);
+        if (file) EXPECT_NE(ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary.BestTime, kNoScore);
     }
 }
 
@@ -901,7 +903,7 @@ TEST_F(WholeTitle, MapsAreBuiltAndDriven)
 TEST_F(WholeTitle, PuzzlesKeepTheBlocksThatThePlayerHasDriven)
 {
     using enum CGameSwitcher::EMode;
-    static_cast<CRacingCore&>(*Core).SavesBestRuns = false;
+    bool& savesBestRuns = static_cast<CRacingCore&>(*Core).SavesBestRuns;
     const CMwNodRef<CScene2d> screen = NewEditorScreen("Button ButtonTest Button ButtonKeep Button ButtonBringBack");
     const auto find = [&](const char* name) {
         return FindControlByName(static_cast<CControlBase*>(screen->GetInterfaceRoot()), name);
@@ -967,6 +969,7 @@ TEST_F(WholeTitle, PuzzlesKeepTheBlocksThatThePlayerHasDriven)
     Open();
     ASSERT_TRUE(Launch()) << GetState();
     for (const char16_t* const name : { u"Oasis", u"Bay", u"Oasis" }) {
+        savesBestRuns = std::u16string_view(name) == u"Bay";
         open(name);
         build();
         EXPECT_EQ(countRoads(), 1);
@@ -975,7 +978,7 @@ TEST_F(WholeTitle, PuzzlesKeepTheBlocksThatThePlayerHasDriven)
         ASSERT_TRUE(Drive()) << GetState();
         ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
         Frames(10);
-        EXPECT_EQ(save(), kSaved);
+        if (!savesBestRuns) EXPECT_EQ(save(), kSaved);
 
         build();
         EXPECT_EQ(countRoads(), 2);

@@ -192,7 +192,7 @@ void CGameCtnChallengeInfo::SetPlayerRecord(const SGamePlayerMapScore* record)
     BestTime = kNoScore;
     if (!record) return SetFromScoreRecord({});
     if (IsRaceMapType()) BestTime = record->BestTime;
-    Medal = record->Medal != 0 ? EMedal(record->Medal) : GetMedalForTime(BestTime);
+    Medal = std::max(EMedal(record->Medal), GetMedalForTime(BestTime)); // the author may have changed the times
     if (!IsRaceMapType() || Medal < EMedal::Gold) return;
     // Once the player has the gold medal, the author's time is also listed among the scores.
     AddSoloScore(Author.NickName.empty() ? FromUtf8(MapIdent.Author.GetText(true)) : Author.NickName, AuthorTime, {});

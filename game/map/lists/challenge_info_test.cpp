@@ -172,9 +172,9 @@ TEST(MapInfo, ComputesMedalsAndSkillPoints)
     EXPECT_EQ(info.SetOfficialRanking({ .FormerSkillPoints = 5, .Record = 25, .SkillPoints = 100 }), EMedal::Silver);
     EXPECT_EQ(info.GetLastSkillPointGain(), 95u);
     info.MapIdent.Author = CMwId("eve");
-    const SGamePlayerMapScore record = { .BestTime = 15 };
+    const SGamePlayerMapScore record = { .BestTime = 15, .Medal = u32(EMedal::Bronze) };
     info.SetPlayerRecord(&record);
-    EXPECT_EQ(info.Medal, EMedal::Gold);
+    EXPECT_EQ(info.Medal, EMedal::Gold) << "its time has become easier since";
     info.SetPlayerRecord(nullptr);
     EXPECT_EQ(info.GetLastSkillPointGain(), 0u);
     info.SetFromScoreRecord({ .OfficialFormerSkillPoints = 40, .OfficialSkillPoints = 70 });

@@ -15,10 +15,13 @@
 #include "game/profile/chunks/game_settings.h"
 #include "game/profile/chunks/vehicles_settings.h"
 #include "input/bindings_config.h"
+#include "input/device.h"
 #include "input/keys.h"
+#include "input/port.h"
 #include "tests/fixtures.h"
 #include "tests/game_menus.h"
 #include "tests/members.h"
+#include "tests/pad.h"
 
 namespace {
 
@@ -238,6 +241,21 @@ TEST_F(InGameMenus, KeyBindingsCanBeChangedDuringTheGame)
         Profile->GetInputBindings("PlaygroundCommon", false)->GetBindings(GetCommonPlayAction("Menu"), {}, 0);
     EXPECT_EQ(left.size(), keys.size());
     EXPECT_TRUE(std::ranges::any_of(left, [](const auto& key) { return key.ObjectIndex == SInputKey("M"); }));
+}
+
+TEST_F(InGameMenus, APadWorksThatWasPluggedInBeforeTheKeysWereCancelled)
+{
+    Menus->Dialogs = NewMenu("FrameDialogInputSettings: Button ButtonEditBindings\nFrameDialogSetInputDevice:");
+    EnsureProfileInputBindings(*Game, *Profile);
+    Menus->Part<CInputSettingsDialog>().DialogInputSettings({}, false);
+    Press(Menus->Dialogs, "ButtonEditBindings");
+    const SPad pad;
+    Frames(4);
+    const CInputDevice& device = *Game->InputPort->ConnectedDevices.back();
+    ASSERT_EQ(device.GetKind(), EInputDeviceKind::Pad);
+    Menus->RunAction("DialogInputSettingsBindings_OnCancel");
+    const auto keys = Profile->GetInputBindings("PlaygroundCommon", false);
+    EXPECT_FALSE(keys->GetBindings(GetCommonPlayAction("Menu"), device.InstanceId, 0).empty());
 }
 
 TEST_F(InGameMenus, AnalogSettingsAreStoredForEachVehicle)

@@ -195,7 +195,10 @@ void CInputSettingsDialog::OnKeyWanted(u32) { m_KeyWait.Start(WaitForKeyInList(&
 
 void CInputSettingsDialog::DialogInputSettingsBindings_OnCancel()
 {
-    if (m_Keys) m_Keys->SetBindingsWithParents(m_FormerKeys);
+    if (m_Keys) {
+        m_Keys->SetBindingsWithParents(m_FormerKeys);
+        BindNewInputDevices(*Menus.App); // those that were plugged in while the list was open
+    }
     m_Keys = nullptr;
     CloseOpenDialog();
 }

@@ -423,6 +423,7 @@ void CCampaignPage::MenuCampaign_RemoveMap(CGameCtnChallengeInfo& map)
 {
     if (m_Marked.Get() == &map) Mark(nullptr);
     if (CGamePlayerProfile* const profile = CurrentGame().Profile.Get()) profile->RemoveMap(map);
+    Menus.App->SaveCurrentProfile();
 }
 
 // Scores.
