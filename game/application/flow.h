@@ -10,6 +10,7 @@
 #include "game/players/play_screens.h"
 #include "game/players/player_inputs.h"
 
+#include <array>
 #include <functional>
 #include <optional>
 
@@ -75,6 +76,10 @@ public:
     } OpponentResult;
     // Whether an editor records the user's inputs, or plays them back.
     enum class EInputsReplay : u32 { None, Record, Playback } InputsReplayMode = EInputsReplay::None;
+
+    // The types of the cameras that each screen's player chose in the last game, for playing and for watching. They
+    // also hold in the next game, because each restart begins a new one.
+    std::vector<std::array<u32, 2>> ChosenCameraTypes;
 
     virtual void SetGameState(EGameState state); // sets the State of the local player, which other players see
 

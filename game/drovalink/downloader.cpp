@@ -28,11 +28,11 @@ CGameDrovalinkDownloader::CGameDrovalinkDownloader(SGameDrovalinkHost& host, u32
 
 CGameDrovalinkDownloader::~CGameDrovalinkDownloader() { Abort(); }
 
-void CGameDrovalinkDownloader::Start(const SPageAddress& address)
+void CGameDrovalinkDownloader::Start(const SPageAddress& address, bool hasDialogs)
 {
     Abort();
     Drovalink = address.Url;
-    m_Routine = Fetch(address.OpenerWebHost);
+    m_Routine = Fetch(address.OpenerWebHost, hasDialogs);
     m_UpdateCommand->Start();
     Update();
 }
@@ -46,11 +46,12 @@ void CGameDrovalinkDownloader::Abort()
     m_IsDone = false;
 }
 
-CMwRoutine CGameDrovalinkDownloader::Fetch(std::optional<CFastString> openerWebHost)
+CMwRoutine CGameDrovalinkDownloader::Fetch(std::optional<CFastString> openerWebHost, bool hasDialogs)
 {
     const bool isOfStranger = openerWebHost || m_PageContext == kPageInGame || m_PageContext == kPageOfTitle;
     m_Resource = (co_await m_Host.GetDrovaNetResource({ .Url = Drovalink,
                                                         .Context = GetHttpContext(m_PageContext),
+                                                        .HasDialogs = hasDialogs,
                                                         .MayOnlyShowPage = isOfStranger,
                                                         .OpenerWebHost = openerWebHost }))
                      .Resource;

@@ -13,14 +13,14 @@ class CGameDrovalinkDownloader : public CMwNod {
     CGameDrovalinkDownloader(SGameDrovalinkHost& host, u32 pageContext);
     ~CGameDrovalinkDownloader() override;
 
-    void Start(const SPageAddress& address);
+    void Start(const SPageAddress& address, bool hasDialogs); // `hasDialogs`: see SGameDrovalinkWeb::SRequest
     void Abort();
     bool IsDone() const { return m_IsDone; }
     // Returns null unless a page has arrived.
     CMwNodRef<CGameDrovaNetResource> GetResource() const;
 
 private:
-    CMwRoutine Fetch(std::optional<CFastString> openerWebHost);
+    CMwRoutine Fetch(std::optional<CFastString> openerWebHost, bool hasDialogs);
     void Update();
 
     SGameDrovalinkHost& m_Host;

@@ -189,7 +189,8 @@ void CGameDrovalinkPage::Clear()
 
 bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document)
 {
-    if (text.find("<?xml") != text.npos) return document->LoadFromMemory(text);
+    const bool isWhole = std::string_view(text).substr(std::min(text.find('<'), text.size())).starts_with("<drovalink");
+    if (isWhole || text.find("<?xml") != text.npos) return document->LoadFromMemory(text);
     return document->LoadFromMemory("<?xml version='1.0' encoding='utf-8'?><drovalink version='1'><type>default</type>"
                                     "<frame pos='0 0 0'>" +
                                     text + "</frame></drovalink>");

@@ -193,8 +193,8 @@ private:
 };
 
 SGameDrovalinkPageParams WithBudget(SGameDrovalinkPageParams params); // adds a CPageBudget if `params` has none
-// Reads a page from `text`. A text without "<?xml" counts as a fragment, and becomes the content of a new page. Returns
-// false if it is no XML.
+// Reads a page from `text`. A text that neither contains "<?xml" nor begins with "<drovalink" counts as a fragment, and
+// becomes the content of a new page. Returns false if it is no XML.
 bool DrovalinkWrapPageText(const CFastString& text, CXmlTree* document);
 // Returns `page` with the files of this machine that its scripts include or extend, so that other machines can show the
 // page. Returns `page` as it was if the result would be longer than `longest`.

@@ -26,7 +26,17 @@ void SGameDrovalinkPageContainer::Navigate(const SPageAddress& address, bool isF
     CFastString url = ToUtf8(address.Url), entryName;
     UnwrapPostUrl(&url, &entryName);
     m_Downloader = new CGameDrovalinkDownloader(*m_Params.Host, m_Params.HttpContext);
-    m_Downloader->Start({ FromUtf8(url), address.OpenerWebHost });
+    const bool isOfMenus = m_Params.HttpContext == kPageOfPlayer || m_Params.HttpContext == kPageOfTitle;
+    const bool isPlayerWaiting = isOfMenus && (!address.OpenerWebHost || !m_Page);
+    // A dialog about the page would replace one that the player has not answered yet.
+    const bool hasDialogs = isPlayerWaiting && !m_Params.Host->GetMenus().IsBasicDialogShown;
+    m_Downloader->Start({ FromUtf8(url), address.OpenerWebHost }, hasDialogs);
+}
+
+void SGameDrovalinkPageContainer::StopLoading()
+{
+    m_Downloader = nullptr;
+    m_WantedAddress = m_ShownAddress;
 }
 
 void SGameDrovalinkPageContainer::MoveTo(CControlContainer& frame)
@@ -48,12 +58,9 @@ void SGameDrovalinkPageContainer::Update()
 void SGameDrovalinkPageContainer::ShowDownloadedPage()
 {
     const CMwNodRef<CGameDrovaNetResource> resource = m_Downloader->GetResource();
-    m_Downloader = nullptr;
     auto* const frame = NodAs<CControlFrame>(m_Frame.Get());
-    if (!resource || !frame) {
-        m_WantedAddress = m_ShownAddress; // loading has failed: if a page is shown, it stays
-        return;
-    }
+    if (!resource || !frame) return StopLoading(); // loading has failed
+    m_Downloader = nullptr;
     if (m_Page) m_Page->DetachFromFrame();
     m_Params.RefreshTime = resource->Content.ExpiryTime;
     m_Params.Url = resource->Content.Url;

@@ -15,6 +15,7 @@ public:
 
     void Navigate(const SPageAddress& address, bool isForced = false); // an empty address removes the page
     void Load(const SPageAddress& address) override { Navigate(address, true); }
+    void StopLoading(); // if a page is shown, it stays
     void MoveTo(CControlContainer& frame) override;
     void Update() override; // to be called in each frame
     bool IsShown() const override { return bool(m_Page); }

@@ -354,10 +354,12 @@ TEST_F(Pages, ShowCardsFromTheirStyleSheet)
 TEST_F(Pages, AcceptTextsWithoutARootElement)
 {
     CXmlTree document;
-    ASSERT_TRUE(DrovalinkWrapPageText("<label id='a'/>", &document));
-    Page = new CGameDrovalinkPage({});
-    EXPECT_TRUE(Page->LoadFromXml(document.RootElement()));
-    EXPECT_TRUE(Page->GetFirstChild("a"));
+    for (const char* text : { "<label id='a'/>", "\n<drovalink version='1'><label id='a'/></drovalink>" }) {
+        ASSERT_TRUE(DrovalinkWrapPageText(text, &document));
+        Page = new CGameDrovalinkPage({});
+        EXPECT_TRUE(Page->LoadFromXml(document.RootElement()));
+        EXPECT_TRUE(Page->GetFirstChild("a")) << text;
+    }
     EXPECT_FALSE(Page->LoadFromXml(nullptr));
     std::string deep;
     for (int i = 0; i < 50'000; ++i) deep += "<frame>";

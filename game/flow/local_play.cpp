@@ -270,7 +270,12 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
             // Creates the rules anew, because the user may have chosen another mode in the editor.
             rules.emplace(app);
         } else {
-            if (co_await hotSeat.BeginTurnIfDue()) session.BeginMap();
+            if (co_await hotSeat.BeginTurnIfDue()) {
+                // Ends the run of the former player, whose view is not for the next one.
+                if (app.Switcher) app.Switcher->SwitchModule(CGameSwitcher::EMode::None);
+                flow.ChosenCameraTypes.clear();
+                session.BeginMap();
+            }
             const CGameFlow::SPlayed played =
                 co_await flow.LocalLoopPlay() ? CGameFlow::SPlayed()
                                               : co_await hotSeat.PlayRun(PlayMapByMode(app, *rules, place.Index + 1));

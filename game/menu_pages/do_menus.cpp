@@ -101,7 +101,9 @@ static CMwRoutineOf<EMenuResult> RunMenus(CMwNodRef<CGameCtnMenusDrovaSphere> me
             co_await LaunchFirstPendingAction(menus);
         else if (!std::exchange(isEntered, true))
             EnterMenus(*menus);
-        if (menus->MenuResult != EMenuResult::None) co_return menus->MenuResult;
+        if (menus->MenuResult == EMenuResult::None) continue;
+        menus->Part<CDrovalinkPages>().StopLoading();
+        co_return menus->MenuResult;
     }
 }
 CMwRoutineOf<EMenuResult> CGameCtnMenusDrovaSphere::DoMenus() { return RunMenus(this); }

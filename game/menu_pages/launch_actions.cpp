@@ -12,6 +12,7 @@
 #include "game/map/lists/replay_record_info.h"
 #include "game/menus/dialog_answers.h"
 #include "game/menus/system_overlay.h"
+#include "game/titles/title.h"
 #include "net/master/account_rules.h"
 #include "system/engine.h"
 
@@ -170,6 +171,7 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
         }
         if (menus->Background && action.Kind != EAction::PlayMap) menus->Background->SetEnabled(false);
         if (!co_await menus->Platform->LoadTitle(title)) co_return; // LoadTitle itself tells the player about errors
+        menus->TitleToLaunch = nullptr; // the menus go on with this title, and not with the one chosen before
     }
     if (action.Kind >= EAction::AddBuddy && action.Kind <= EAction::AddFavourite) co_await RunForBuddies(menus, action);
     if (!menus->App) co_return;

@@ -352,8 +352,10 @@ TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
         Platform.Log.clear();
         return Run([&] { message = GetShown(Game->BasicDialogs->Dialogs); });
     };
+    Menus->TitleToLaunch.SetNod(new CMwNod);
     EXPECT_EQ(open("Race"), EMenuResult::PlayMap);
     EXPECT_EQ(Platform.Log, "find Race ");
+    EXPECT_FALSE(Menus->TitleToLaunch) << "the menus would go back to the former title";
 
     // The action names another server for the records of this map. The game uses this server until the player is back
     // in the menus.

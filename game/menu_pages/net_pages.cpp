@@ -4,6 +4,7 @@
 #include "control/style/style_sheet.h"
 #include "game/application/ctn_app.h"
 #include "game/drovalink/script_handler_sphere.h"
+#include "game/menu_pages/main_page.h"
 #include "game/menus/ctn_menus_drova_sphere.h"
 #include "game/menus/menu.h"
 #include "game/menus/menu_controls.h"
@@ -81,16 +82,27 @@ void CGameCtnMenusDrovaSphere::ShowDrovalinkPage(u32 context, const SPageAddress
 void CDrovalinkPages::Follow(EPage page, const SPageAddress& address)
 {
     const auto shown = m_Pages[page];
-    if (!address.OpenerWebHost)
-        ShowDrovalinkPage(page, address);
-    else if (shown)
+    if (shown && (address.OpenerWebHost || Menus.IsPageShown(Menus.FindPage(kDrovalinkPages[page].Frame))))
         shown->Load(address);
+    else if (!address.OpenerWebHost)
+        ShowDrovalinkPage(page, address);
 }
 
 void CDrovalinkPages::Update()
 {
     for (const auto& each : m_Pages)
         if (const auto page = each) page->Update(); // `page` stays alive, even if the update replaces `each`
+    const bool hasHomeFailed = m_Pages[kHome] && m_Pages[kHome]->GetWantedAddress().Url.empty();
+    if (hasHomeFailed && Menus.IsPageShown(Menus.FindPage(kDrovalinkPages[kHome].Frame)))
+        Menus.Part<CMainPage>().ShowUsualMainPage();
+}
+
+void CDrovalinkPages::StopLoading()
+{
+    for (auto& page : m_Pages) {
+        if (page) page->StopLoading();
+        if (page && !page->IsShown()) page = nullptr;
+    }
 }
 
 void CDrovalinkPages::OnInputEvent(const SInputValue& event) const

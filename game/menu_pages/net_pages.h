@@ -16,6 +16,8 @@ class CDrovalinkPages : public CGameMenusPart {
     // Loads `address` into `page`, and shows `page`. If another page has named the address, and not the player, only
     // loads it, and only if `page` is open already.
     void Follow(EPage page, const SPageAddress& address);
+    // Gives up pages that are still loading, so that no message about them comes over the game.
+    void StopLoading();
     void Update();                                         // called in each frame
     void OnInputEvent(const SInputValue& event) const;     // passes events of the menus on to the visible page
     bool RunCommand(EPage page, std::string_view command); // returns false if there is no such command

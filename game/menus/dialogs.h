@@ -92,6 +92,7 @@ class CGameDialogs : public CMwNod {
     void CloseAllDialogs();                  // also ends covered wait messages, because the game goes elsewhere
     void CloseDialog(const CAnswer& answer); // closes the dialog if it is still open, even below another one
     bool IsDialogShown() const;
+    bool IsWaitShown() const; // whether the visible dialog is a wait message
 
     // Functions for dialogs that other classes show in the same menu.
     CGameMenuFrame* FindDialogFrame(std::string_view name) const;   // null if the frame is missing or cannot be shown
@@ -127,7 +128,6 @@ private:
     CAnswer StartWait(SWait wait);
     void ShowWait();
     void ReturnToWait();
-    bool IsWaitShown() const;
     bool IsWaitKeptWhenAnswered() const { return KeepsAnsweredWaitMessages && IsWaitShown(); }
     template <class T> void ChangeWait(const CAnswer& wait, T change);
 

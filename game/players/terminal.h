@@ -4,6 +4,8 @@
 #include "game/cameras/player_camera_set.h"
 #include "game/players/player.h"
 
+#include <array>
+
 enum class ESpectatorCameraType : u32 { Replay, Follow, Free };
 template <>
 inline constexpr SMwEnum EnumOf<ESpectatorCameraType> = {
@@ -24,6 +26,7 @@ class CGameTerminal : public CMwNod {
     virtual bool OnInputEvent(ESlot slot, const SInputValue& event);
     // to be set while the player types, uses a menu, or steers the mobil instead of the free camera
     void SetFreeCameraIgnoresInputs(bool isIgnoring) const;
+    CGameControlCameraFree* FindFreeCamera() const; // returns null if the player has none
     // Returns whether the keys of a player who plays move the free camera instead of the player's mobil.
     bool IsFlyingFreeCamera() const;
     virtual void SetCameraSet(CGamePlayerCameraSet* set);
@@ -31,6 +34,10 @@ class CGameTerminal : public CMwNod {
     u32 GetWantedCamIndex(ESlot slot) const
     {
         return ForcedCamIndex != kNoCam ? ForcedCamIndex : m_Choices[slot].Index;
+    }
+    std::array<u32, kSlotCount> GetWantedCameraTypes() const
+    {
+        return { m_Choices[kPlaying].Type, m_Choices[kWatching].Type };
     }
     void SetWantedCameraType(ESlot slot, u32 type);
     // Selects a camera, and shows it. Returns false if there is none to show.
@@ -67,7 +74,6 @@ class CGameTerminal : public CMwNod {
 
 private:
     void ShowCamera(u32 index, bool alignFree);
-    CGameControlCameraFree* FindFreeCamera() const;
 
     struct SChoice {
         u32 Type = kNoCamType, Index = kNoCam;

@@ -21,6 +21,7 @@
 #include "game/replays/replay_record.h"
 #include "input/bindings_config.h"
 #include "input/device.h"
+#include "input/keys.h"
 #include "input/port.h"
 #include "system/config/config.h"
 
@@ -100,6 +101,34 @@ void CGamePlaygroundBasic::OnInputSettingsChanged()
     TellPlayersApart(*App, *port, *m_ActionMap);
     m_TypingMap = port->CreateActionMap(CInputPort::EActionMapKind::Text, "PlaygroundTyping");
     AddAnswersOfPads(*port, *m_TypingMap);
+    LetArrowKeysFly();
+}
+
+// Returns the input of a key or button that no player at this machine has chosen to drive with.
+static const SInputDesc* InputOfNobody(const CGameCtnApp& app, const SInputDesc* input)
+{
+    return InputOfPlayer(u32(app.Flow->SplitScreen.Devices.size()), CommonInput(input));
+}
+
+// An arrow key moves the free camera even if it is bound to another action, such as one for driving. The arrow keys of
+// a keyboard that nobody drives with are for the first player.
+void CGamePlaygroundBasic::LetArrowKeysFly()
+{
+    if (!m_ActionMap) return;
+    const u32 keyboard = App->InputPort->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Index;
+    for (u32 player = 0; player < GameTerminals.size(); ++player) {
+        auto* const free = GameTerminals[player]->FindFreeCamera();
+        if (!free) continue;
+        auto& keys = free->Actions;
+        for (const auto& [action, arrow] : { std::pair(&keys.Forward, SInputKey("UP")),
+                                             { &keys.Backward, SInputKey("DOWN") },
+                                             { &keys.Left, SInputKey("LEFT") },
+                                             { &keys.Right, SInputKey("RIGHT") } })
+            if (const SInputDesc* const input = m_ActionMap->FindInput(keyboard, arrow))
+                *action = player == 0 && input == InputOfNobody(*App, input)
+                              ? input
+                              : InputOfPlayer(player, CommonInput(input));
+    }
 }
 
 void CGamePlaygroundBasic::DestroyActionMaps()
@@ -157,18 +186,23 @@ void CGamePlaygroundBasic::AddCameras(CGameTerminal& screen)
     AddPlayerCameras(*App, GameTerminals.size() > 1 ? kRoof : CGameControlCameraFirstPerson::kSeat, &cameras);
     auto* const free = static_cast<CGameControlCameraFree*>(cameras.FindCamById(kCameraFree));
     free->UseGlobalClock = true; // so that the player can look around in a pause
-    const auto seat = std::ranges::find(GameTerminals, &screen, &CMwNodRef<CGameTerminal>::Get);
+    const auto found = std::ranges::find(GameTerminals, &screen, &CMwNodRef<CGameTerminal>::Get);
+    const u32 seat = u32(found - GameTerminals.begin());
     auto& keys = free->Actions;
     keys.Up = GetCommonPlayAction("CameraUp");
     keys.Down = GetCommonPlayAction("CameraDown");
     keys.SpeedUp = Input("_NumpadAdd");
     keys.SpeedDown = Input("_NumpadSubstract");
     keys.Drag = Input("_LShift");
-    for (const SInputDesc** const key : { &keys.Forward, &keys.Backward, &keys.Left, &keys.Right, &keys.Up, &keys.Down,
-                                          &keys.SpeedUp, &keys.SpeedDown })
-        *key = InputOfPlayer(u32(seat - GameTerminals.begin()), *key);
+    for (const SInputDesc** const key : { &keys.Up, &keys.Down, &keys.SpeedUp, &keys.SpeedDown })
+        *key = InputOfPlayer(seat, *key);
+    LetArrowKeysFly();
     screen.SetCameraSet(&cameras); // called again, because `cameras` was still empty the first time
     cameras.SwitchTo(0, 0);
+    const auto& chosen = App->Flow->ChosenCameraTypes;
+    for (const auto slot : { CGameTerminal::kPlaying, CGameTerminal::kWatching })
+        if (seat < chosen.size() && chosen[seat][slot] != CGameTerminal::kFreeCamType)
+            screen.SetWantedCameraType(slot, chosen[seat][slot]);
 }
 
 void CGamePlaygroundBasic::End()
@@ -268,7 +302,8 @@ void CGamePlaygroundBasic::ProcessInputs()
 void CGamePlaygroundBasic::MoveOrSwitchCamera(const SInputDesc* playerInput, const SInputValue& event)
 {
     for (u32 player = 0; player < GameTerminals.size(); ++player) {
-        if (InputOfPlayer(player, event.Input) != playerInput) continue;
+        const bool isForFirst = player == 0 && playerInput == InputOfNobody(*App, playerInput);
+        if (InputOfPlayer(player, event.Input) != playerInput && !isForFirst) continue;
         const CMwNodRef<CGameTerminal> screen = GameTerminals[player];
         screen->OnInputEvent(GetTarget(*screen).IsForSpectator() ? CGameTerminal::kWatching : CGameTerminal::kPlaying,
                              { playerInput, event.Value });

@@ -44,6 +44,7 @@ protected:
 
 private:
     void DestroyActionMaps();
+    void LetArrowKeysFly();
     bool UpdateActionMap();
     void ProcessInputs();
     // `playerInput` tells which player has caused the event, because `event.Input` is the same for all players.

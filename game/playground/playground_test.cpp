@@ -32,6 +32,7 @@
 #include "hms/view/viewport.h"
 #include "input/bindings_config.h"
 #include "input/device.h"
+#include "input/keys.h"
 #include "input/sdl/port.h"
 #include "plug/file/bitmap_atlas.h"
 #include "plug/file/file_gen.h"
@@ -215,6 +216,14 @@ TEST_F(Playground, KeysMoveTheCarOrTheFreeCamera)
     EXPECT_EQ(driving.second, 0);
     Press(SDL_SCANCODE_7);
     EXPECT_GT(getWays().second, 1);
+
+    static const SInputDesc s_Gas{ .Name = "Accelerate", .DeviceIndex = 0, .ObjectIndex = 0x201 };
+    const auto keys = Profile->GetInputBindings("PlaygroundCommon", false);
+    keys->AddAction(&s_Gas);
+    keys->Bind(&s_Gas, *Input->FindDeviceByKind(EInputDeviceKind::Keyboard, 0).Device, 0, SInputKey("UP"));
+    Running.OnInputSettingsChanged();
+    Frames(20);
+    EXPECT_GT(getWays().second, 1) << "with a key that the player has chosen for driving";
 }
 
 TEST_F(Playground, GameControllersFollowThePlayersSettings)

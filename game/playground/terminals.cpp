@@ -2,6 +2,7 @@
 
 #include "audio/port.h"
 #include "game/application/ctn_app.h"
+#include "game/application/flow.h"
 #include "game/map/catalog/collection.h"
 #include "game/map/document/challenge.h"
 #include "game/playground/playground.h"
@@ -93,7 +94,9 @@ void DestroyGameTerminals(CGamePlayground& playground)
     const CGameTerminal& first = *terminals[0];
     g_LastSpectatorChoice = { first.SpectatorCameraType, first.SpectatorCameraTarget, first.SpectatorTargetLogin };
     const CGameCtnApp* const app = playground.App;
+    if (app) app->Flow->ChosenCameraTypes.clear();
     for (const auto& terminal : terminals) {
+        if (app) app->Flow->ChosenCameraTypes.push_back(terminal->GetWantedCameraTypes());
         terminal->SetControlledPlayer(nullptr);
         if (terminal->CameraSet) terminal->CameraSet->Shutdown();
         terminal->SetCameraSet(nullptr);

@@ -4,6 +4,7 @@
 #include "core/known_version.h"
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
+#include "game/application/flow.h"
 #include "game/application/maps/running_map.h"
 #include "game/application/module.h"
 #include "game/application/online_scores.h"
@@ -417,7 +418,10 @@ static void ShowAsLocalPlayer(const CGameCtnApp& app, CGamePlayerInfo& player, C
 void SetCurrentProfile(CGameCtnApp& app, CGamePlayerProfile* profile)
 {
     const FProfile former = app.Game.Profile.Get(), next = profile;
-    if (former && former != next) app.SaveCurrentProfile();
+    if (former && former != next) {
+        app.SaveCurrentProfile();
+        app.Flow->ChosenCameraTypes.clear(); // the next player begins with the usual view
+    }
     app.Game.Profile = profile;
     ApplyCurrentProfile(app);
 }

@@ -6,6 +6,7 @@
 #include "game/application/online_scores.h"
 #include "game/application/profiles/input_bindings.h"
 #include "game/application/profiles/profiles.h"
+#include "game/cameras/player_camera_set.h"
 #include "game/clips/cameras/camera_custom.h"
 #include "game/clips/clip_group.h"
 #include "game/map/document/challenge.h"
@@ -232,6 +233,32 @@ class CPedalCore : public CGameDrovaTitleCore {
 };
 struct LocalPedals : LocalPlayers {
     LocalPedals() : LocalPlayers(new CPedalCore) {}
+    // Starts the game anew, with the dialog in which players choose their devices.
+    void StartWithDevices()
+    {
+        Dialogs += "\nFrameDialogChooseInputDevice: Button ButtonCancel";
+        Devices->Id = CMwId("GridCollection");
+        OnCreate = [&] {
+            const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;
+            type->Name = "InputDevice";
+            type->CardTemplate = NewCard({ "ButtonSelection" }).Get();
+            const CMwNodRef<CGameResources> resources = new CGameResources;
+            resources->GeneralCardManager = new CGameControlCardManager;
+            resources->GeneralCardManager->DataTypes.push_back(type);
+            Game->SetResources(resources.Get());
+            Game->Menus->FindDialog("FrameDialogChooseInputDevice")->AddControl(*Devices);
+        };
+        Start(u"Ann");
+        Bob = CreatePlayerProfile(*Game, u"Bob");
+    }
+    void LetAnnTake(u32 device)
+    {
+        Do("MenuSplitScreenControls_OnScreen1");
+        ASSERT_TRUE(FocusControl(*FindControlByName(Devices->GetCard(device), "ButtonSelection")));
+        Do("DialogChooseInputDevice_OnCardSelected");
+    }
+
+    const CMwNodRef<CGameControlGridCard> Devices = CreateControl<CGameControlGridCard>();
 };
 
 } // namespace
@@ -263,25 +290,9 @@ TEST_F(LocalPedals, KeyBindingsAreListedAndSaved)
 // Ann has taken the pad, so all keys are Bob's, also those of a second player at the keyboard.
 TEST_F(LocalPedals, AllKeysBelongToThePlayerWithTheKeyboard)
 {
-    Dialogs += "\nFrameDialogChooseInputDevice: Button ButtonCancel";
-    const CMwNodRef<CGameControlGridCard> devices = CreateControl<CGameControlGridCard>();
-    devices->Id = CMwId("GridCollection");
-    OnCreate = [&] {
-        const CMwNodRef<CGameControlDataType> type = new CGameControlDataType;
-        type->Name = "InputDevice";
-        type->CardTemplate = NewCard({ "ButtonSelection" }).Get();
-        const CMwNodRef<CGameResources> resources = new CGameResources;
-        resources->GeneralCardManager = new CGameControlCardManager;
-        resources->GeneralCardManager->DataTypes.push_back(type);
-        Game->SetResources(resources.Get());
-        Game->Menus->FindDialog("FrameDialogChooseInputDevice")->AddControl(*devices);
-    };
-    Start(u"Ann");
-    Bob = CreatePlayerProfile(*Game, u"Bob");
+    StartWithDevices();
     const SPad pad;
-    Do("MenuSplitScreenControls_OnScreen1");
-    ASSERT_TRUE(FocusControl(*FindControlByName(devices->GetCard(1), "ButtonSelection")));
-    Do("DialogChooseInputDevice_OnCardSelected");
+    LetAnnTake(1);
     const CPadRace& race = ShareScreen();
     for (const SDL_Scancode key : { SDL_SCANCODE_UP, SDL_SCANCODE_W }) {
         Key(key, true);
@@ -291,6 +302,23 @@ TEST_F(LocalPedals, AllKeysBelongToThePlayerWithTheKeyboard)
         Key(key, false);
         Frames(3);
     }
+}
+
+TEST_F(LocalPedals, ArrowKeysFlyTheFirstCameraIfBothPlayersHavePads)
+{
+    StartWithDevices();
+    const SPad bobs, anns;
+    Frames(5);
+    LetAnnTake(2);
+    ShareScreen();
+    Press(SDL_SCANCODE_7);
+    Frames(3);
+    const auto getPlace = [&] { return Game->GameCamera->SceneCamera->GetLocation().Transl; };
+    const GmVec3 before = getPlace();
+    Key(SDL_SCANCODE_UP, true);
+    Frames(50);
+    Key(SDL_SCANCODE_UP, false);
+    EXPECT_GT(Length(getPlace() - before), 1);
 }
 
 TEST_F(LocalPedals, ASparePadIsForWhoeverLosesTheirs)
@@ -332,15 +360,20 @@ TEST_F(LocalPlayers, TakeTurns)
 // Players may drive as often as they can within their time. The game only ends earlier if a player leaves.
 TEST_F(LocalPlayers, MayRaceAgainUntilTheirTimeIsUp)
 {
+    const auto getView = [&] { return Game->CurrentPlayground->GetCameraSet()->GetCurrentCam()->Id; };
     PlayHotSeat(0);
     BeginTurn("Ann");
+    Press(SDL_SCANCODE_2);
     BeginTurn("Bob");
+    EXPECT_NE(getView(), kCameraFirstPerson) << "Ann has chosen it";
+    Press(SDL_SCANCODE_2);
     Key(SDL_SCANCODE_UP, true);
     ASSERT_TRUE(RunUntil([&] { return GetRecord(*Bob) != kNoScore; })) << GetState();
     Key(SDL_SCANCODE_UP, false);
     Frames(20);
-    EXPECT_TRUE(Game->CurrentPlayground && !Game->BasicDialogs->IsDialogShown())
+    ASSERT_TRUE(Game->CurrentPlayground && !Game->BasicDialogs->IsDialogShown())
         << "it is still the same player's turn";
+    EXPECT_EQ(getView(), kCameraFirstPerson);
     EXPECT_EQ(GetRecord(*Ann), kNoScore);
     ASSERT_TRUE(IsInMenus()) << GetState();
     PlayHotSeat(0);

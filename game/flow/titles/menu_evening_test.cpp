@@ -752,6 +752,25 @@ TEST_F(MenuEvening, ADialogAndARaceTakeTheKeysFromTheNews)
     EXPECT_TRUE(Drive()) << GetState();
 }
 
+// The player has followed a link to a site that does not answer, and then begins a race.
+TEST_F(MenuEvening, APageThatCannotBeLoadedDoesNotDisturbARace)
+{
+    Pages += "\nFrameMenuCustom: Frame FrameDrovalinkPageContainer";
+    Environment.Files.Disk.Write("user/Media/Drovalinks/Home.xml", "<drovalink/>");
+    Start();
+    auto site = std::make_unique<CScriptedWebServer>(
+        [](const std::string&) { return std::string(CScriptedWebServer::kSilence); });
+    for (const CFastString& url : { CFastString("file://Media/Drovalinks/Home.xml"), site->GetUrl() + "/page.xml" }) {
+        static_cast<CGameCtnMenusDrovaSphere&>(*Game->Menus).ShowDrovalinkPage(kPageOfTitle, Widen(url));
+        Frames(20);
+    }
+    EXPECT_EQ(GetDialog(), "FrameThrobber");
+    ChooseMap(Bay);
+    ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
+    site = nullptr;
+    EXPECT_FALSE(RunUntil([&] { return Game->BasicDialogs->IsDialogShown(); }, 200)) << GetState();
+}
+
 // The pack editor waits for its own buttons, so no other page may cover them.
 TEST_F(MenuEvening, ALinkWaitsUntilThePackEditorIsLeft)
 {

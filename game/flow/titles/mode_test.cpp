@@ -558,10 +558,12 @@ TEST_F(ShownMode, CanBeResumedRestartedOrQuitFromTheMenu)
         Frames(100);
         EXPECT_GT(getTime(), time);
         EXPECT_EQ(Game->CurrentPlayground->ReplayRecord, run);
+        Press(SDL_SCANCODE_2);
         choose("ButtonRestart");
         Frames(100);
         ASSERT_TRUE(Game->CurrentPlayground) << GetState();
         EXPECT_NE(Game->CurrentPlayground->ReplayRecord, run);
+        EXPECT_EQ(Game->CurrentPlayground->GetCameraSet()->GetCurrentCam()->Id, kCameraFirstPerson) << "as before";
         if (isRuled) EXPECT_EQ(Read(), kShownTexts) << GetState();
         choose(isRuled ? "ButtonQuit" : "ButtonRetire");
         EXPECT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();

@@ -15,12 +15,13 @@ TEST(StartPageInTheGame, LeadsIntoATitleAndBack)
 {
     SGameProgram program;
     const CLogCapture lines;
+    program.Disk.Write("user/Media/Drovalinks/Home.xml", "<drovalink/>");
     CSystemFids& folder = CSystemEngine::s_Instance->GetDataFolder()->GetOrCreateFolderByPath(u"Titles\\");
     for (const char16_t* name : { u"Desert", u"Oasis" }) {
         const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
         title->Id = CMwId(ToUtf8(name));
         title->Name = name;
-        title->MenuMainDrovalinkUrl = "file://Home.xml";
+        title->MenuMainDrovalinkUrl = "file://Media/Drovalinks/Home.xml";
         ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(CFastStringInt(name) + u".Title.Kvz", *title, &folder));
     }
     const auto game = CMwNodRef(static_cast<CGameDrovaSphere*>(CreateNodByClassId(0x03013000)));

@@ -18,6 +18,7 @@ struct TitleUpdates : testing::Test, STitleProgram {
         Account = &Ann;
         Pages = "FrameMain: Button CardBack\nFrameMenuCustom: Frame FrameDrovalinkPageContainer";
         Dialogs = "FrameFilesUpdate: Button ButtonAbort";
+        Disk.Write("user/Media/Drovalinks/Home.xml", "<drovalink/>");
         std::string stations;
         for (const auto& [id, name] : { std::pair("SaiChe", u"赛车"), { "Gonki", u"Гонки" } }) {
             WritePack(CFastStringInt(u"Packs\\") + name + u".Title.Pack.Kvz", id, name, 1);
@@ -34,7 +35,7 @@ struct TitleUpdates : testing::Test, STitleProgram {
         SDrovaTitleDesc desc;
         desc.Id = CMwId(id);
         desc.Name = name;
-        desc.DrovalinkUrl = "file://Home.xml";
+        desc.DrovalinkUrl = "file://Media/Drovalinks/Home.xml";
         CSystemFid& descriptor = *user.GetOrCreateFidByPath(u"Tmp\\desc.xml");
         CPlugFilePack pack;
         pack.Header.UsageSubDir = "TitlePack";

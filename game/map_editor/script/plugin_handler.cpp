@@ -143,6 +143,8 @@ void CGameCtnEditorPluginScriptHandler::Update(FEvents events)
     m_Pages->Update();
 }
 
+bool CGameCtnEditorPluginScriptHandler::IsRunning() const { return m_Context && !m_Context->IsOver(); }
+
 // Finds a block by its place in m_Lists, which knows all blocks that the script is given. Layers, and the controls on
 // their pages, are found in m_Pages.
 bool CGameCtnEditorPluginScriptHandler::FindChildPath(const CMwNod& target, SMwMemberPath* path)

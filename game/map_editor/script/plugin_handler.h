@@ -50,6 +50,7 @@ class CGameCtnEditorPluginScriptHandler : public CMwNod {
     void Stop();
     using FEvents = CFastBuffer<CMwNodRef<CGameCtnEditorPluginScriptEvent>>;
     void Update(FEvents events); // each frame: the script runs until it pauses
+    bool IsRunning() const;      // false once the script has ended or failed
     virtual SScriptCompilationParams GetCompileSettings() const;
     bool FindChildPath(const CMwNod& target, SMwMemberPath* path) override;
 

@@ -194,7 +194,8 @@ void CMapEditorPlugins::Unload(CGameCtnEditorPluginScriptHandler& plugin, bool i
 
 void CMapEditorPlugins::UnloadAll()
 {
-    for (const auto& plugin : CopyOf(m_Editor.EditorPlugins)) Unload(*plugin, true);
+    // A plug-in whose script has ended is not opened again, because it would build the same on the next map.
+    for (const auto& plugin : CopyOf(m_Editor.EditorPlugins)) Unload(*plugin, plugin->IsRunning());
     m_Events.clear();
     m_Editor.PluginToEdit = nullptr;
     if (m_Editor.EditorInterface) m_Editor.GetScreen()->ShowPluginToEdit({});
@@ -265,7 +266,7 @@ CMapEditorPlugins::FScript CMapEditorPlugins::UnloadForEdit()
     const FScript script = m_Editor.PluginToEdit ? FindScript(m_Editor.PluginToEdit->FileName) : nullptr;
     CGameCtnEditorPluginScriptHandler* const plugin = FindLoaded(script.Get());
     m_WasEditedLoaded = plugin;
-    if (plugin) Unload(*plugin, true);
+    if (plugin) Unload(*plugin, plugin->IsRunning());
     return script;
 }
 

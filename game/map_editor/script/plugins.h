@@ -18,7 +18,7 @@ public:
     void End();
     void AddEvent(CGameCtnEditorPluginScriptEvent::EType type); // scripts get the event in a later run
 
-    // reads all files again, and opens the plug-ins that were open before, unless the profile forbids plug-ins
+    // reads all files again, and opens the plug-ins that were still running, unless the profile forbids plug-ins
     void ReloadAll();
     void UnloadAll();
     void Toggle(const CFastStringInt& name); // opens or closes a plug-in

@@ -499,8 +499,10 @@ TEST_F(EditorPlugins, DrovalinkPageFollowsDrovalinkTextAtOnce)
 TEST_F(EditorPlugins, OpenPluginsAndTheirPositionsAreRestored)
 {
     for (const char* name : { "Stays", "Goes", "goes" }) Write(name, EachFrame(""));
+    Write("Clears", InMain("RemoveAll();"));
     Edit->PluginManager->ReloadAll();
-    for (const char16_t* name : { u"Stays", u"Goes" }) Toggle(name);
+    for (const char16_t* name : { u"Stays", u"Goes", u"Clears" }) Toggle(name);
+    Frame();
     Edit->PluginManager->ChooseToEdit(u"Stays.Script.txt");
     SMwMemberPath offset;
     ASSERT_EQ(offset.SetFromText(*Edit, "PluginOffsetX"), 0u);
@@ -510,7 +512,7 @@ TEST_F(EditorPlugins, OpenPluginsAndTheirPositionsAreRestored)
     Toggle(u"Goes");
     Use(new CTestMapEditor);
     ASSERT_TRUE(Find(u"Stays"));
-    EXPECT_EQ(Edit->EditorPlugins.size(), 1u);
+    EXPECT_EQ(Edit->EditorPlugins.size(), 1u) << "Clears has ended, and would clear this map too";
     EXPECT_EQ(Find(u"Stays")->GetPages()->GetWindowPosition().x, -2);
     ASSERT_TRUE(Profile->EditorSettings->FindPlugin(u"Goes.Script.txt"));
     EXPECT_FALSE(Profile->EditorSettings->FindPlugin(u"goes.Script.txt")) << "that is another one";
@@ -520,6 +522,13 @@ TEST_F(EditorPlugins, OpenPluginsAndTheirPositionsAreRestored)
     EXPECT_FALSE(Find(u"Stays"));
     Edit->PluginManager->LoadAgainAfterEdit();
     EXPECT_TRUE(Find(u"Stays"));
+
+    Toggle(u"Clears");
+    Frame();
+    Edit->PluginManager->ChooseToEdit(u"Clears.Script.txt");
+    Edit->PluginManager->UnloadForEdit();
+    Edit->PluginManager->ReloadAll(); // because the user has saved the edited script under another name
+    EXPECT_FALSE(Find(u"Clears"));
 
     Profile->EditorSettings->ReopensPlugins = false;
     Use(new CTestMapEditor);

@@ -348,6 +348,23 @@ TEST_F(StartPage, NetPageScriptsGetKeysOnlyWhileShown)
     EXPECT_EQ(static_cast<CControlLabel*>(labels[0])->Label, heard) << "it was typed elsewhere";
 }
 
+TEST_F(StartPage, PagesThatCannotBeLoadedNeverLeaveTheScreenEmpty)
+{
+    CTestPageHost host;
+    Menus->Menus->AddFrame(NewMenu("FrameMenuCustom: Frame FrameDrovalinkPageContainer")->GetFrames()[0].Get());
+    const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+    title->MenuMainDrovalinkUrl = "http://h.x/home.xml";
+    Game->Game.Title = title.Get();
+    Menus->RunAction("MenuHome"), Play(8);
+    EXPECT_EQ(GetShown(Menus->Menus), "FrameMain");
+    host.Documents["http://h.x/home.xml"] = "<drovalink version='1'><label id='a'/></drovalink>";
+    Menus->RunAction("MenuHome"), Play(8);
+    Menus->ShowDrovalinkPage(kPageOfTitle, u"http://h.x/missing.xml"), Play(8);
+    EXPECT_EQ(GetShown(Menus->Menus), "FrameMenuCustom");
+    EXPECT_FALSE(static_cast<CControlFrame*>(Find(Menus->Menus, "FrameDrovalinkPageContainer"))->GetChilds().empty());
+    Game->Game.Title = nullptr;
+}
+
 TEST_F(StartPage, EscapeEndsTextEntryBeforeLeavingTheTitle)
 {
     CTestPageHost host;

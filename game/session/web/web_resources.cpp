@@ -387,7 +387,8 @@ CMwRoutineOf<SGameDrovalinkHost::SDocument> CGameWebResources::GetDrovaNetResour
     }
     request.Restore();
     if (request.IsCancelled()) co_return SDocument{};
-    if (request.Dialogs)
+    // A message would replace a question that the player has not answered yet.
+    if (request.Dialogs && (!request.Dialogs->IsDialogShown() || request.Dialogs->IsWaitShown()))
         co_await ShowMessage(request.Dialogs,
                              TranslateMessage(u"Cannot retrieve the Drovalink:\n") + request.GetErrorText());
     co_return SDocument{ .HasFailed = true };
