@@ -305,6 +305,8 @@ CMwRoutine PlayGames(CGameNetwork& session, CEnding<void>& gameEnd, CEnding<ENex
     if (session.MasterServer) session.MasterServer->RequestLiveUpdate({ .EvenIfSignedOut = true });
     for (;;) {
         ReturnToMenus(session);
+        // The music of the last race may still be playing.
+        if (session.App) session.App->Sounds->PlayMenuMusic(CGameMenuSounds::Menus, false);
         co_await NextFrame();
         if (!session.ErrorText.empty()) co_await ShowMessageAndWait(session, std::exchange(session.ErrorText, {}));
         session.IsConnectionGone = false;

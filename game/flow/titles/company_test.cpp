@@ -6,6 +6,7 @@
 #include "game/application/content/catalog.h"
 #include "game/application/links.h"
 #include "game/application/maps/load.h"
+#include "game/application/menu_sounds.h"
 #include "game/cameras/player_camera_set.h"
 #include "game/cards/kinds/server.h"
 #include "game/hud/hud3d.h"
@@ -50,6 +51,8 @@
 #include "plug/file/file_gen.h"
 #include "plug/geometry/visuals/visual.h"
 #include "plug/skin/game_skin.h"
+#include "plug/sound/file_snd.h"
+#include "plug/sound/sound_multi.h"
 #include "scene/map_coloring.h"
 #include "system/packs/pack_manager.h"
 #include "tests/cards.h"
@@ -3000,6 +3003,24 @@ TEST(Company, LinksOpenedDuringARaceWaitForItsEnd)
         EXPECT_TRUE(endsInMenus(2)) << game.GetState();
         EXPECT_FALSE(game.Game->Network->IsInNetworkGame) << "nobody has asked for another one";
     }
+}
+
+TEST(Company, TheSongOfARaceEndsInTheListOfServers)
+{
+    SCompany game(u"Ann", ChoosePort());
+    game.SaveMaps(u"Race");
+    game.OpenTitle();
+    const CMwNodRef<CPlugMusic> song = new CPlugMusic;
+    song->PlugFile = new CPlugFileSndGen;
+    CGameMenuSounds& sounds = *game.Game->Sounds;
+    sounds.SlotZeroList.Musics = sounds.SlotThreeList.Musics = { song };
+    game.MakeServer();
+    ASSERT_TRUE(game.RunUntil([&] { return game.IsOn("Bay"); })) << game.GetState();
+    EXPECT_EQ(sounds.GetSlot(), CGameMenuSounds::Race);
+    game.OpenMenu();
+    game.Answer(game.Game->Menus->Dialogs, "ButtonQuit");
+    ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
+    EXPECT_EQ(sounds.GetSlot(), CGameMenuSounds::Menus);
 }
 
 TEST(Company, AServerDoesNotStartIfTheTitleHasNoMode)
