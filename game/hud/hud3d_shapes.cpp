@@ -28,7 +28,7 @@ public:
         Quads->AddTexCoordLayer();
         const CMwNodRef<CPlugTree> tree = new CPlugTree;
         tree->Flags.TestBBoxVisibility = tree->Flags.IsShadowCaster = false;
-        tree->SetVisual(Quads.Get(), shader.Get());
+        tree->SetVisualAndShading(*Quads, *shader);
         m_Mobil->IsSavedWithScene = false;
         m_Mobil->SetTree(tree.Get());
         scene.AddObject(*m_Mobil);

@@ -114,7 +114,8 @@ TEST(Hud3dShapes, BecomeQuadsAndLinesInTheScene)
     EXPECT_EQ(uvs[6], (GmVec2{ 0.75f, 1 }));
     const size_t before = scene->Mobils.size();
     shapes.Update({}, 100);
-    EXPECT_EQ(scene->Mobils.size(), before + 2) << "quads and lines";
+    ASSERT_EQ(scene->Mobils.size(), before + 2) << "quads and lines";
+    EXPECT_TRUE(scene->Mobils[before]->GetTree()->Visual->GetFlags().UseVertexColor) << "distant quads are translucent";
 }
 
 // Each letter of the font is as wide as it is high, and so it must look, whatever the shape of the view is.

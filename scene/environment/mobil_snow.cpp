@@ -151,7 +151,7 @@ void CSceneMobilSnow::Init(ESceneSnowKind kind, CPlugBitmap* bitmap, u32 count)
     shader->SetBlend(kind == ESceneSnowKind::Kanji ? kBlendAdditive : kBlendAlpha);
     if (bitmap) shader->AddBitmapApply(bitmap, CPlugBitmapApply::Modulate, 0);
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
-    tree->SetVisual(visual.Get(), shader.Get());
+    tree->SetVisualAndShading(*visual, *shader);
     SetTree(tree.Get());
     Item->SetSolidNotPickable();
 }

@@ -281,6 +281,7 @@ TEST_F(ShownWeather, AddsAndRemovesCloudsAndRain)
     const auto& rain =
         **std::ranges::find_if(Scene->Mobils, [](const auto& m) { return m->IsKindOf(ClassIdOf<CSceneMobilSnow>); });
     EXPECT_EQ(rain.GetTree()->Visual->GetVertexCount(), 400u);
+    EXPECT_TRUE(rain.GetTree()->Visual->GetFlags().UseVertexColor) << "drops fade in and out by their colour";
     EXPECT_EQ(Scene->CameraFarZ, wet->CameraFarZ);
 }
 

@@ -144,6 +144,7 @@ TEST(MediaTriangles, MoveFromKeyToKey)
     const auto& mesh = static_cast<const CPlugVisualIndexedTriangles&>(*mobil->GetTree()->Visual);
     EXPECT_EQ(mesh.GetVertexArray()[2].Pos, (GmVec3{ 2, 2, 0 }));
     EXPECT_EQ(mesh.GetVertexArray()[2].Color, (GmVec4{ 1, 0, 0, 0.5f }));
+    EXPECT_TRUE(mesh.GetFlags().UseVertexColor) << "otherwise the shape is drawn in white";
     EXPECT_EQ(mesh.GetBBox().Max(), (GmVec3{ 8, 8, 0 }));
 
     EXPECT_EQ(shape->InsertKeyAt(0.5f), 1);

@@ -98,7 +98,7 @@ void CGameCtnMediaBlockTriangles::OnInstall()
     SetUpShader(*shader);
     shader->MarkChanged();
     const CMwNodRef<CPlugTree> tree = new CPlugTree;
-    tree->SetVisual(m_Visual.Get(), nullptr, new CPlugMaterial(shader.Get()));
+    tree->SetVisualAndShading(*m_Visual, *CMwNodRef<CPlugMaterial>(new CPlugMaterial(shader.Get())));
     Mobil = new CSceneMobil;
     Mobil->SetTree(tree.Get());
     scene->AddObject(*Mobil);
