@@ -34,7 +34,8 @@ CMwRoutineOf<CGameFlow::SPlayed> ShowLocalMenuOnRequest(CGameCtnApp& app)
         const EInGameAction action = co_await RunInGameMenu(GetSession(app));
         if (action == EInGameAction::Leave) co_return { .HasGivenUp = true };
         if (action == EInGameAction::RestartMap) co_return { .Next = kStateLocalPlaying, .ResetCount = 1 };
-        if (action == EInGameAction::NextMap && app.Flow->Playlist.size() > 1)
-            co_return { .Next = kStateLocalInit, .HasGivenUp = true };
+        // If there is no other map, the game ends.
+        if (action == EInGameAction::NextMap)
+            co_return { .Next = app.Flow->Playlist.size() > 1 ? kStateLocalInit : kStateLocalEnd, .HasGivenUp = true };
     }
 }

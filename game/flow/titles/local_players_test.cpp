@@ -663,6 +663,11 @@ TEST_F(LocalPlayers, CanRestartSkipOrQuitAMap)
     Do("DialogInGameMenu_OnQuit");
     EXPECT_TRUE(IsInMenus()) << GetState();
     EXPECT_TRUE(FindRecord(*Bob, *Bay)) << "one of them had arrived";
+
+    Frames(5);
+    ShareScreen();
+    Confirm("DialogInGameMenu_OnNextMap");
+    EXPECT_TRUE(IsInMenus()) << "there is no other map";
 }
 
 // A key can also be bound for the second player at the keyboard.
