@@ -92,8 +92,10 @@ constinit const CMapEditorInput::SActionRow CMapEditorInput::s_ActionRows[] = {
     { DebutTest, DebutTest, &CMapEditorInput::DoNothing },
 };
 
-// The actions of the keys LControl, LShift and LMenu. IsDown(kControl), for example, tells whether LControl is held.
-static constexpr EMapAction kControl = SelectMode, kShift = DecalRotateMode, kAlt = ToggleFreeLook;
+// The actions of the keys LControl, RControl, LShift and LMenu. IsDown(kControl), for example, tells whether LControl
+// is held.
+static constexpr EMapAction kControl = SelectMode, kRightControl = CursorTurnCW, kShift = DecalRotateMode,
+                            kAlt = ToggleFreeLook;
 
 u32 CMapEditorInput::GetTime() const
 {
@@ -155,12 +157,19 @@ bool CMapEditorInput::OnEvent(const SInputValue& event)
 bool CMapEditorInput::IsPartOfShortcut(EMapAction action) const
 {
     const CInputPort* const port = m_Editor.GetInputPort();
-    if (!port || !HasLetterKey(action) || !(IsDown(kControl) || IsDown(kAlt))) return false;
+    if (!port || !HasLetterKey(action)) return false;
     // If no event of this frame belongs to the action, a button on the screen has asked for it, and not a key.
+    constexpr EMapAction kModifiers[] = { kControl, kRightControl, kAlt };
+    bool isKey = false, hasModifier = std::ranges::any_of(kModifiers, [this](EMapAction key) { return IsDown(key); });
     SInputEvent event;
-    for (SInputEventIterator events = port->GetFrameEvents(); events.Next(&event);)
-        if (event.Input == GetInput(action)) return true;
-    return false;
+    for (SInputEventIterator events = port->GetFrameEvents(); events.Next(&event);) {
+        const EMapAction key = FindMapAction(event.Input);
+        if (key == action) isKey = true;
+        // IsDown() tells the state at the end of the frame. In a slow frame, the modifier may be released by then.
+        const bool isReleased = event.Value == 0 && std::ranges::find(kModifiers, key) != std::end(kModifiers);
+        if (isKey && isReleased) hasModifier = true;
+    }
+    return isKey && hasModifier;
 }
 
 // Place modes. If one is not possible, a message may say why.

@@ -359,10 +359,19 @@ TEST_F(MapEditor, MacroblocksStayAsTheyAreWhenChosen)
 // "Z" is the key of the view from below, and Ctrl + Z undoes.
 TEST_F(MapEditor, UndoDoesNotChangeTheView)
 {
-    const SInputValue underground = { GetInput(UndergroundMode), 1 };
-    EXPECT_EQ(Do({ { GetInput(SelectMode), 1 }, { Input("_TextChar"), 151 << 16 }, underground }), "undo,");
+    const SInputValue control = { GetInput(SelectMode), 1 }, undo = { Input("_TextChar"), 151 << 16 },
+                      underground = { GetInput(UndergroundMode), 1 }, release = { GetInput(SelectMode), 0 };
+    EXPECT_EQ(Do({ control, undo, underground }), "undo,");
     EXPECT_FALSE(Editor->IsUnderground);
-    Do({ { GetInput(SelectMode), 0 }, underground });
+    EXPECT_EQ(Do({ undo, underground, release }), "undo,");
+    EXPECT_FALSE(Editor->IsUnderground) << "the key was released within the same slow frame";
+    EXPECT_EQ(Do({ control, undo, underground, release }), "undo,");
+    EXPECT_FALSE(Editor->IsUnderground);
+    const SInputValue rightControl = { GetInput(CursorTurnCW), 1 };
+    Do({ rightControl, undo, underground });
+    EXPECT_FALSE(Editor->IsUnderground) << "the right key is also part of shortcuts";
+    Do({ { rightControl.Input, 0 } });
+    Do({ control, release, underground });
     EXPECT_TRUE(Editor->IsUnderground);
 }
 
