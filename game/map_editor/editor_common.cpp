@@ -22,7 +22,10 @@
 #include "game/map_editor/tools/saved_macroblocks.h"
 #include "game/map_editor/tools/tools.h"
 #include "game/menus/dialogs.h"
+#include "game/scene/game_scene.h"
+#include "game/scene/stage/map_stage.h"
 #include "scene/objects/mobil.h"
+#include "scene/scene3d.h"
 
 // clang-format off
 #define CALLS(name, ...) ROW(name, EMwParam::Action, .Access = kWrite, .Call = ActionOf<&Self::__VA_ARGS__>(&Self::__VA_ARGS__))
@@ -224,6 +227,8 @@ bool CGameCtnEditorCommon::Sweep(ESweep what, bool saves)
 {
     const bool hasChanged = Map.Sweep(what, SelectedCoords);
     if (hasChanged) saves ? CommitChange() : OnMapModified(false);
+    // Shows the change at once, because DrawHelpers does not run while the dialog with the buttons for this is open.
+    if (hasChanged && GameScene && GameScene->Stage) GameScene->Stage->UpdateChallengeBlockMobils();
     // In the puzzle and the simple editor, an open message stays open.
     const bool closesMessage = (what == ESweep::Blocks || what == ESweep::All) && !IsPuzzleOrSimple();
     if (closesMessage && App && App->BasicDialogs) App->BasicDialogs->HideDialogs();

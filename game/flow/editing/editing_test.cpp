@@ -343,6 +343,21 @@ TEST_F(MapEditing, TheMapEditorIsAsBeforeAfterAVisitToTheCutSceneEditor)
     EXPECT_TRUE(map->IsModified);
 }
 
+// The button is in a dialog that stays open.
+TEST_F(MapEditing, RemovedBlocksDisappearAtOnce)
+{
+    OpenEditor();
+    Menus->Dialogs = NewMenu("FrameDialogEditorEraseAll: Button ButtonRemoveAll, Button ButtonReturn");
+    const CMwNodRef<CGameCtnBlock> house = GetEditor().Map.PlaceBlock(*Environment.House, { 1, 2, 1 }, kNorth);
+    Game->GameScene->Stage->UpdateChallengeBlockMobils(); // as in each frame
+    ASSERT_TRUE(house && house->SceneIndex >= 0);
+    Statuses = { EEditorStatus::EditTools };
+    Frames(5);
+    Choose("ButtonRemoveAll");
+    EXPECT_TRUE(Menus->Dialogs->GetCurrentFrame());
+    EXPECT_LT(house->SceneIndex, 0);
+}
+
 TEST_F(MapEditing, EditingTheSolidOfABlockChangesOnlyThatBlock)
 {
     OpenEditor();
