@@ -697,6 +697,10 @@ void JoinMode(u16 port, int host)
     EXPECT_NE(AskAsTool("GetUseChangingValidationSeed").find("<boolean>1"), CFastString::npos)
         << "the host has switched it on";
     game.OpenMenu();
+    game.Game->Menus->RunAction("DialogInGameMenu_OnRestart");
+    game.Frames(10);
+    EXPECT_EQ(game.GetDialog(), "") << "guests cannot restart the map, so they are not asked about it";
+    game.OpenMenu();
     game.Game->Menus->RunAction("DialogInGameMenuAdvanced_OnSavePrevReplay");
     ASSERT_TRUE(game.RunUntil([&] { return game.GetDialog() == "FrameDialogSaveAs"; })) << game.GetState();
     game.Game->BasicDialogs->String = u"Last";

@@ -43,6 +43,13 @@ CMwRoutineOf<bool> AskInGame(const char16_t* question)
     co_return co_await WaitForAnswer(dialogs, answer, kMenuPatience) == EDialogAnswer::Yes;
 }
 
+// Asks the player who decides about the game. Guests of a server are not asked, because they can only call votes.
+CMwRoutineOf<bool> AskUnlessGuest(FSession session, const char16_t* question)
+{
+    const bool isGuest = session->IsInNetworkGame && !session->IsHosting;
+    co_return !isGuest && co_await AskInGame(question);
+}
+
 CMwRoutine TellInGame(CFastStringInt text)
 {
     const CMwNodRef<CGameDialogs> dialogs = GetDialogs();
@@ -54,15 +61,18 @@ FAction AskRestart(FSession session)
     // Players who train alone restart a map dozens of times.
     if (!session->IsInNetworkGame && session->App && !HasSeveralPlayers(session->App->LocalGame.Kind))
         co_return EInGameAction::RestartMap;
-    co_return co_await AskInGame(u"Really restart?") ? EInGameAction::RestartMap : EInGameAction::RestartDeclined;
+    const bool isWanted = co_await AskUnlessGuest(session, u"Really restart?");
+    co_return isWanted ? EInGameAction::RestartMap : EInGameAction::RestartDeclined;
 }
-FAction AskNextMap(FSession)
+FAction AskNextMap(FSession session)
 {
-    co_return co_await AskInGame(u"Really go to next race?") ? EInGameAction::NextMap : EInGameAction::NextMapDeclined;
+    const bool isWanted = co_await AskUnlessGuest(session, u"Really go to next race?");
+    co_return isWanted ? EInGameAction::NextMap : EInGameAction::NextMapDeclined;
 }
-FAction AskBalance(FSession)
+FAction AskBalance(FSession session)
 {
-    co_return co_await AskInGame(u"Really balance teams?") ? EInGameAction::BalanceTeams : EInGameAction::None;
+    const bool isWanted = co_await AskUnlessGuest(session, u"Really balance teams?");
+    co_return isWanted ? EInGameAction::BalanceTeams : EInGameAction::None;
 }
 
 FAction ChangeSeat(FSession session)
