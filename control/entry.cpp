@@ -2,8 +2,10 @@
 
 #include "control/text/text_edition.h"
 #include "core/chunk_rows.h"
+#include "hms/zone.h"
 #include "input/clicks.h"
 #include "input/desc.h"
+#include "input/engine.h"
 #include "input/held_inputs.h"
 #include "input/keys.h"
 #include "plug/font/font.h"
@@ -127,6 +129,7 @@ void CControlEntry::Draw()
         const SControlTextLook look = GetStyleOrDefault().GetTextLook(ETextMode::Editable);
         m_Edition->SetFont(look.Font, { look.Height, look.RatioXY });
         if (drawTree) m_Edition->Draw(*drawTree);
+        ShowInputMethodAtCursor();
     } else {
         AddFocusArea = !IsReadOnly;
         SControlText text = MakeText(String, IsReadOnly ? ETextMode::GrayedOut : ETextMode::Editable);
@@ -134,6 +137,18 @@ void CControlEntry::Draw()
         ShowText(text);
     }
     CControlText::Draw();
+}
+
+void CControlEntry::ShowInputMethodAtCursor() const
+{
+    CInputPort* const port = CInputEngine::GetPort();
+    const CPlugTree* const cursor = m_Edition->GetCursorTree();
+    const CHmsZone* const zone = GetZone();
+    GmVec3 halfView{ 1, 1, 1 };
+    if (!port || !cursor || !zone || !zone->ApplyZoneScale(halfView)) return;
+    const GmBoxAligned box = GmBoxAligned(cursor->BBox).Transform(GetLocation());
+    const GmVec3 from = box.Max(), to = box.Min();
+    port->SetTextPlace({ from.x / halfView.x, from.y / halfView.y }, { to.x / halfView.x, to.y / halfView.y });
 }
 
 // Keeps the text that the user is typing, because menus are drawn anew at any time.

@@ -54,6 +54,7 @@ class CControlEntry : public CControlText {
 private:
     void StartEdition();
     void DiscardEdition();
+    void ShowInputMethodAtCursor() const;
     CFastStringInt FormatBoundValue();
     void Commit(bool isForced);
     void SetStringMember(const CFastStringInt& text);

@@ -3,6 +3,7 @@
 #include "control/lookup.h"
 #include "control/text/text_edition.h"
 #include "core/class_registry.h"
+#include "input/engine.h"
 #include "input/keys.h"
 #include "tests/allocations.h"
 #include "tests/controls.h"
@@ -38,6 +39,16 @@ struct ControlEntries : ControlScene {
         Root->AddControl(*Entry);
         Entry->SetSize({ 1, 0.1f });
         Frame(), Frame();
+    }
+    void SetFont() // each letter is a square of 0.1
+    {
+        Entry->MakeStyleUnique();
+        CControlStyle& style = Entry->GetStyleOrDefault();
+        style.Font = NewFont().Get();
+        style.FontHeight = 0.1f;
+        style.FontRatioXY = 1;
+        Entry->AlignHorizontal = EAlignHorizontal::Left;
+        Entry->AlignVertical = EAlignVertical::Top;
     }
     void Type(std::u16string_view text)
     {
@@ -241,13 +252,7 @@ TEST_F(ControlEntries, PadShortTextsForEasierClicks)
 TEST_F(ControlEntries, ClickSetsTheCursorToTheClickedLetter)
 {
     ASSERT_TRUE(Entry->BindMember(Player.Get(), "Name"));
-    Entry->MakeStyleUnique();
-    CControlStyle& style = Entry->GetStyleOrDefault();
-    style.Font = NewFont().Get();
-    style.FontHeight = 0.1f;
-    style.FontRatioXY = 1;
-    Entry->AlignHorizontal = EAlignHorizontal::Left;
-    Entry->AlignVertical = EAlignVertical::Top;
+    SetFont();
     for (const GmVec2 size : { GmVec2{ 1, 0.1f }, { 0, 0 }, { 1, 0.03f } }) // the letters may be larger than the entry
         for (const float scale : { 1.f, 2.f, 0.5f }) {
             SCOPED_TRACE(testing::Message() << size.x << " by " << size.y << " times " << scale);
@@ -268,6 +273,29 @@ TEST_F(ControlEntries, ClickSetsTheCursorToTheClickedLetter)
             Unfocus(Entry.Get());
             EXPECT_EQ(Player->Name, size.x > 0 ? u"olNd" : u"oldN") << "where there is room";
         }
+}
+
+// Input methods show what they compose where the next letter will stand.
+TEST_F(ControlEntries, TellInputMethodsWhereTheCursorIs)
+{
+    struct CPort : CInputPort {
+        void SetTextPlace(GmVec2 topLeft, GmVec2 bottomRight) override
+        {
+            const GmVec2 middle = (topLeft + bottomRight) * 0.5f;
+            Place = { middle.x, middle.y, 0 };
+        }
+        GmVec3 Place;
+    };
+    const CMwNodRef<CPort> port = new CPort;
+    Engines.RegisterEngine(std::make_unique<CInputEngine>()).Port = port.Get();
+    ASSERT_TRUE(Entry->BindMember(Player.Get(), "Name"));
+    SetFont();
+    Root->SetChildPlace(Root->FindIndex(Entry.Get()), { {}, { 0, -0.5f, 0 } });
+    Type(u"old");
+    Frame();
+    ASSERT_TRUE(Entry->GetZone()->ApplyZoneScale(port->Place));
+    EXPECT_NEAR(port->Place.x, -0.3f, 0.01f);
+    EXPECT_NEAR(port->Place.y, -0.525f, 0.01f);
 }
 
 // A text that is being typed is not lost when the entry is drawn anew.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/buffer.h"
+#include "core/gm/gm.h"
 #include "core/nod.h"
 #include "input/action_map.h"
 #include "input/event_store.h"
@@ -39,6 +40,9 @@ class CInputPort : public CMwNod {
     virtual bool SyncDeviceActionMaps();
     virtual void Update();
     virtual void PollDevices() {}
+    // Tells input methods where the player writes, because they show there what they compose. The corners of the place
+    // are given like the position of the pointer: from (1, 1) in the top left corner of the window to (-1, -1).
+    virtual void SetTextPlace(GmVec2 /*topLeft*/, GmVec2 /*bottomRight*/) {}
 
     // Returns the events of the frame that ends now. While a replay is recorded or played, returns the events of the
     // replay. Does not work in the mode Timed, because events are looked up by the number of the frame.

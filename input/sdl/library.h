@@ -7,7 +7,7 @@
 // clang-format off
 #define SDL_FUNCTIONS(X) \
     X(InitSubSystem) X(QuitSubSystem) X(SetHint) X(GetError) X(GetTicks) \
-    X(PumpEvents) X(PeepEvents) X(FlushEvents) X(StartTextInput) X(StopTextInput) \
+    X(PumpEvents) X(PeepEvents) X(FlushEvents) X(StartTextInput) X(StopTextInput) X(SetTextInputRect) \
     X(GetKeyboardState) X(GetKeyboardFocus) X(GetMouseFocus) X(GetMouseState) X(GetWindowSize) X(GetKeyName) \
     X(GetKeyFromScancode) X(GetScancodeFromKey) X(ShowCursor) X(SetRelativeMouseMode) X(SetWindowKeyboardGrab) \
     X(GetClipboardText) X(SetClipboardText) X(free) \

@@ -97,6 +97,16 @@ void CInputPortDx8::SetAnalogResponse(float sensitivity, float deadZone, float d
     s_DeadZoneOfWheels = ClampReal(deadZoneOfWheels, 0.01f, 0.9f) * 32767;
 }
 
+void CInputPortDx8::SetTextPlace(GmVec2 topLeft, GmVec2 bottomRight)
+{
+    if (!m_Sdl) return;
+    const auto [width, height] = m_Window->GetSize();
+    const GmVec2 corner = (GmVec2{ 1, 1 } - topLeft) * 0.5f, size = (topLeft - bottomRight) * 0.5f;
+    const SDL_Rect place = { int(corner.x * float(width)), int(corner.y * float(height)), int(size.x * float(width)),
+                             int(size.y * float(height)) };
+    m_Sdl->SetTextInputRect(&place);
+}
+
 float CInputPortDx8::ShapeAxis(s32 raw, bool isOfWheel)
 {
     constexpr float kLeast = 0.01f;

@@ -20,6 +20,7 @@ class CInputPortDx8 : public CInputPort {
     void ApplyConfig(const CSystemConfig& config) override;
     // for all game controllers
     void SetAnalogResponse(float sensitivity, float deadZone, float deadZoneOfWheels = 0) override;
+    void SetTextPlace(GmVec2 topLeft, GmVec2 bottomRight) override;
     bool IsKeyDown(u32 key) const override;
     void SetPollingEnabled(bool alsoWithinFrame) override;
     void ReleaseFocus() override;
