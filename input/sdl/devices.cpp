@@ -120,10 +120,7 @@ void CInputDeviceDx8Pad::EnableRumble(bool isEnabled)
 
 void CInputDeviceDx8Pad::Attach(SDL_Joystick* joystick, bool enableRumble)
 {
-    if (m_Joystick) {
-        for (int axis = 0; axis < m_Sdl.JoystickNumAxes(m_Joystick); ++axis) m_KnownRests[axis] = GetRest(axis);
-        m_Sdl.JoystickClose(m_Joystick);
-    }
+    if (m_Joystick) m_Sdl.JoystickClose(m_Joystick);
     m_Joystick = joystick;
     InputNotAvailable = true;
     EnableRumble(enableRumble);
@@ -184,30 +181,44 @@ bool CInputDeviceDx8Pad::HasAxes() const
     return !m_Objects.empty() && m_Objects[0].Info.ValueKind == EInputValueKind::Axis;
 }
 
-void CInputDeviceDx8Pad::FindKnownRests(int sdlIndex)
+void CInputDeviceDx8Pad::FindRests(int sdlIndex)
 {
-    char* const known = m_Sdl.GameControllerMappingForDeviceIndex(sdlIndex);
-    const CFastString mapping = known ? known : ""; // for example "...,lefty:a1,lefttrigger:a2,..."
-    m_Sdl.free(known);
-    for (int axis = 0; axis < m_Sdl.JoystickNumAxes(m_Joystick); ++axis)
-        for (const auto& [part, rest] : { std::pair("x", 0), { "y", 0 }, { "trigger", -32768 } })
-            if (mapping.find(Format("%s:a%d,", part, axis)) != CFastString::npos) m_KnownRests[axis] = s16(rest);
+    constexpr int kEnd = 32767;
+    const int count = m_Sdl.JoystickNumAxes(m_Joystick);
+    const auto getEnd = [this](int axis) { return m_Sdl.JoystickGetAxis(m_Joystick, axis) / kEnd; }; // 0: at neither
+    if (int(m_Axes.size()) != count) { // otherwise the pad was here before, and its rests are known
+        m_Axes.assign(size_t(count), {});
+        char* const known = m_Sdl.GameControllerMappingForDeviceIndex(sdlIndex);
+        const CFastString mapping = known ? known : ""; // for example "...,lefty:a1,lefttrigger:a2,..."
+        m_Sdl.free(known);
+        // All pedals of a wheel rest at the same end, and some of them may be pressed now. Until somebody moves a
+        // wheel, the system gives the lower end for each axis, also for the first one, which steers. Most pedals rest
+        // at the upper end.
+        int sum = 0;
+        for (int axis = 1; axis < count; ++axis) sum += getEnd(axis);
+        const int endOfPedals = sum < 0 && getEnd(0) >= 0 ? -1 : 1;
+        for (int axis = 0; axis < count; ++axis) {
+            int end = getEnd(axis);
+            if (IsWheel() && end != 0) end = axis == 0 ? 0 : endOfPedals;
+            for (const auto& [part, rest] : { std::pair("x", 0), { "y", 0 }, { "trigger", -1 } })
+                if (mapping.find(Format("%s:a%d,", part, axis)) != CFastString::npos) end = rest;
+            m_Axes[size_t(axis)].Rest = end * kEnd;
+        }
+    }
+    for (int axis = 0; axis < count; ++axis) m_Axes[size_t(axis)].MustBeReleased = IsHeld(axis);
 }
 
-// Returns the value of an axis that nobody moves: 0 for sticks, an end of the range for triggers and pedals.
-s16 CInputDeviceDx8Pad::GetRest(int axis) const
+bool CInputDeviceDx8Pad::IsHeld(int axis) const
 {
-    if (const auto known = m_KnownRests.find(axis); known != m_KnownRests.end()) return known->second;
-    s16 first = 0;
-    m_Sdl.JoystickGetAxisInitialState(m_Joystick, axis, &first);
-    return std::abs(first) < 32767 ? s16(0) : first;
+    return std::abs(m_Sdl.JoystickGetAxis(m_Joystick, axis) - m_Axes[size_t(axis)].Rest) > 32767;
 }
 
 // Returns the value of an axis from 1 to -1. An axis that rests at an end of its way only gets half of that range:
 // otherwise it would count as pressed while it rests.
 float CInputDeviceDx8Pad::ConvertAxisValue(int axis, s16 value) const
 {
-    const s16 rest = GetRest(axis);
+    const auto [rest, mustBeReleased] = m_Axes[size_t(axis)];
+    if (mustBeReleased) return 0;
     const s32 raw = rest == 0 ? value + 32768 : (rest < 0 ? 49152 : 16384) + value / 2;
     return CInputPortDx8::ShapeAxis(raw, IsWheel());
 }
@@ -302,6 +313,8 @@ bool CInputDeviceDx8Pad::PollHardware(u32 now, bool)
         Attach(nullptr, false);
         return false;
     }
+    for (size_t axis = 0; axis < m_Axes.size(); ++axis)
+        m_Axes[axis].MustBeReleased = m_Axes[axis].MustBeReleased && IsHeld(int(axis));
     if (CanRumble) UpdateRumble(now);
     return true;
 }

@@ -3,8 +3,6 @@
 #include "input/device.h"
 #include "input/sdl/library.h"
 
-#include <map>
-
 class CInputPortDx8;
 class CInputWindow;
 
@@ -60,8 +58,8 @@ class CInputDeviceDx8Pad : public CInputDevice {
 
     // Gives the pad the joystick that was plugged in, or null if the pad's joystick was unplugged.
     void Attach(SDL_Joystick* joystick, bool enableRumble);
-    // Asks SDL which axes are sticks or triggers, because the player may hold them when the pad is plugged in.
-    void FindKnownRests(int sdlIndex);
+    // Finds out where the axes stand if nobody moves them. To be called after a joystick was attached.
+    void FindRests(int sdlIndex);
     void EnableRumble(bool isEnabled);
     bool IsPluggedIn() const override { return m_Joystick && m_Sdl.JoystickGetAttached(m_Joystick); }
     bool IsWheel() const override { return m_Sdl.JoystickGetType(m_Joystick) == SDL_JOYSTICK_TYPE_WHEEL; }
@@ -94,15 +92,19 @@ private:
         float LastValue = 0; // only for axes
         u32 LastTime = 0;
     };
+    struct SAxis {
+        int Rest = 0;                // 0 for sticks, an end of the range for triggers and pedals
+        bool MustBeReleased = false; // the axis was held when the pad was plugged in, so no car may start by it yet
+    };
     void ListObjects();
-    s16 GetRest(int axis) const;
+    bool IsHeld(int axis) const; // a trigger or pedal: by more than half; a stick: at the lower end
     void UpdateRumble(u32 now);
     float ConvertAxisValue(int axis, s16 value) const;
 
     const SSdl& m_Sdl;
     SDL_Joystick* m_Joystick = nullptr; // null while it is unplugged
     std::vector<SObject> m_Objects;
-    std::map<int, s16> m_KnownRests; // by the number of the axis
+    std::vector<SAxis> m_Axes; // by SDL's number; also kept while the pad is unplugged
     u32 m_LastRumbleTime = 0;
     bool m_IsRumbling = false;
 };

@@ -14,7 +14,7 @@
     X(NumJoysticks) X(JoystickGetDeviceInstanceID) X(JoystickOpen) X(JoystickClose) X(JoystickGetAttached) \
     X(JoystickInstanceID) X(JoystickGetVendor) X(JoystickGetProduct) X(JoystickGetSerial) X(JoystickName) \
     X(JoystickPath) X(JoystickNumAxes) X(JoystickNumButtons) X(JoystickNumHats) X(JoystickGetAxis) \
-    X(JoystickGetAxisInitialState) X(JoystickGetButton) X(JoystickGetHat) X(JoystickHasRumble) X(JoystickRumble) \
+    X(JoystickGetButton) X(JoystickGetHat) X(JoystickHasRumble) X(JoystickRumble) \
     X(JoystickAttachVirtualEx) X(JoystickDetachVirtual) X(JoystickSetVirtualAxis) X(JoystickSetVirtualButton) \
     X(JoystickUpdate) X(JoystickGetType) X(GameControllerMappingForDeviceIndex) \
     X(PushEvent) X(CreateWindow) X(DestroyWindow)

@@ -248,7 +248,7 @@ void CInputPortDx8::AddGameControllers()
         pad->DeviceModelId = CMwId::FromUniqueName(model);
         pad->InstanceId = id;
         pad->Attach(joystick, m_EnablesRumble);
-        pad->FindKnownRests(i);
+        pad->FindRests(i);
     }
 }
 

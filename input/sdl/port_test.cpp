@@ -441,14 +441,17 @@ TEST_F(SdlInput, AnAxisAtRestReadsZero)
         { SDL_JOYSTICK_TYPE_GAMECONTROLLER, 4, { kMax, kMax }, kMin, kMax, -1 },  // a trigger
         { SDL_JOYSTICK_TYPE_GAMECONTROLLER, 0, { kMax, kMin }, 0, 16384, -0.5f }, // a stick
         { SDL_JOYSTICK_TYPE_WHEEL, 4, { kMax, kMin }, kMax, 0, 0.5f },            // a pedal
+        { SDL_JOYSTICK_TYPE_WHEEL, 4, { kMin, kMax }, kMax, 0, 0.5f },
     };
     for (const auto& [type, axis, pluggedIn, rest, moved, read] : cases)
         for (const Sint16 first : pluggedIn) {
             SCOPED_TRACE(testing::Message() << type << " at " << first);
             const int index = AddPad(type);
             const auto move = [&](Sint16 place) {
+                constexpr int kOtherPedal = 5; // nobody presses it
                 SDL_Joystick* const joystick = GetSdl()->JoystickOpen(index);
                 GetSdl()->JoystickSetVirtualAxis(joystick, axis, place);
+                GetSdl()->JoystickSetVirtualAxis(joystick, kOtherPedal, kMax);
                 GetSdl()->JoystickUpdate();
                 GetSdl()->JoystickClose(joystick);
             };
@@ -456,14 +459,45 @@ TEST_F(SdlInput, AnAxisAtRestReadsZero)
             if (first == pluggedIn[0]) Start();
             NextEvents();
             Port->SyncDeviceActionMaps();
+            Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
             const CInputDevice& pad = *Port->FindDeviceByKind(EInputDeviceKind::Pad, 0).Device;
+            if (rest != 0) EXPECT_EQ(std::bit_cast<float>(pad.GetObjectState(axis)), 0) << "it was not released yet";
             move(rest);
+            NextEvents();
             EXPECT_EQ(std::bit_cast<float>(pad.GetObjectState(axis)), 0);
             move(moved);
             EXPECT_NEAR(std::bit_cast<float>(pad.GetObjectState(axis)), read, 0.01f);
             GetSdl()->JoystickDetachVirtual(index);
             NextEvents();
         }
+}
+
+// Until somebody moves a wheel, the system does not know where its axes are, and gives the lower end for each.
+TEST_F(SdlInput, PedalsOfAWheelThatNobodyHasMovedAreNotPressed)
+{
+    const int index = AddPad(SDL_JOYSTICK_TYPE_WHEEL);
+    const auto move = [&](Sint16 steering, Sint16 pedals) {
+        SDL_Joystick* const joystick = GetSdl()->JoystickOpen(index);
+        for (int axis = 0; axis < 6; ++axis)
+            GetSdl()->JoystickSetVirtualAxis(joystick, axis, axis == 0 ? steering : pedals);
+        GetSdl()->JoystickUpdate();
+        GetSdl()->JoystickClose(joystick);
+    };
+    move(-32768, -32768);
+    Start();
+    Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
+    const CInputDevice& wheel = *Port->FindDeviceByKind(EInputDeviceKind::Pad, 0).Device;
+    const auto read = [&](u32 axis) {
+        NextEvents();
+        return std::bit_cast<float>(wheel.GetObjectState(axis));
+    };
+    EXPECT_EQ(read(1), 0);
+    move(100, 32767);
+    EXPECT_EQ(read(1), 0);
+    EXPECT_NEAR(read(0), 0, 0.01f);
+    move(16384, 0);
+    EXPECT_NEAR(read(1), 0.5f, 0.01f);
+    EXPECT_NEAR(read(0), -0.5f, 0.01f);
 }
 
 // A wheel is held still through a long bend, and then let go.
