@@ -56,8 +56,8 @@ class CGameDrovaSphere : public CGameCtnApp, public SGameMenusPlatform {
     CMwNodRef<CControlStyleSheet> TitleMainDefaultStyleSheet;
 
     // These functions ask the core of the loaded title, or the base class if there is no core. There are two
-    // exceptions: the type of new maps does not come from the core, and without a core, GetTitleScriptFolder returns
-    // "None\".
+    // exceptions: a type that the player or the title has chosen for new maps replaces that of the core, and without a
+    // core, GetTitleScriptFolder returns "None\".
     CMwNodRef<CGameEditorModule> CreateEditorModule(u32 kind) override;
     CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule() override;
     CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const override;
