@@ -9,6 +9,7 @@
 #include "game/application/profiles/profiles.h"
 #include "game/flow/main_loop.h"
 #include "game/menus/dialog_answers.h"
+#include "game/menus/system_overlay.h"
 #include "game/online/master_server.h"
 #include "game/online/online_message.h"
 #include "game/players/buddy.h"
@@ -123,6 +124,9 @@ static void RememberLogin(CGameCtnApp& app, const CGameMasterServer& server)
         account.SetAccount(server.GetLogin());
         SetLateLettersAside(*profile);
         RestoreMessages(*profile);
+        // Letters can wait here unannounced: the last ones often come while the player leaves.
+        if (!account.InboxMessages.empty())
+            app.SystemOverlay->SetToolBarForced(true, CGameSystemOverlay::kForcedByNewMessages);
         account.SetPassword(server.Pass);
         account.SetLastSessionId(server.Session);
         app.SaveCurrentProfile();

@@ -61,19 +61,40 @@ TEST_F(GoesOnline, SendsSignInRequestsInOrder)
     EXPECT_EQ(Config->NetworkLastUsedMSAddress, "127.0.0.1");
 }
 
-// The overlay's script can write to friends in the player's name. The address of the script is taken only from the
-// answer to "Connect", and not from the first answer, which comes over a connection that is not encrypted.
-TEST_F(GoesOnline, LoadsTheOverlayScriptOnlyFromTheConnectAnswer)
+static void StartWithToolBar(CGameCtnApp& app, CGamePlayerProfile& profile)
 {
     const auto bars = CreateControl<CControlFrame>();
     bars->Id = CMwId("FrameSystemOverlay");
     const auto toolBar = CreateControl<CControlFrame>();
     toolBar->Id = CMwId("FrameToolBar");
     bars->AddControl(*toolBar);
-    App->SystemOverlay->Overlay = NewScene<CScene2d>();
-    App->SystemOverlay->Overlay->AddObject(*bars);
-    App->Start();
-    SetCurrentProfile(*App, Profile.Get());
+    app.SystemOverlay->Overlay = NewScene<CScene2d>();
+    app.SystemOverlay->Overlay->AddObject(*bars);
+    app.Start();
+    SetCurrentProfile(app, &profile);
+}
+
+// The master server gives each letter only once, with any answer.
+TEST_F(GoesOnline, TellsOfALetterThatCameWhileThePlayerLeft)
+{
+    StartWithToolBar(*App, *Profile);
+    const auto isToolBarShown = [&] {
+        LogIn("<c><l>bob</l><s>S1</s><nv><i><n>Messenger</n><v>1</v></i></nv></c>");
+        App->SystemOverlay->Update(Core->GetComputerTime());
+        return Member<bool>(*App->SystemOverlay, "ToolBarIsActive");
+    };
+    EXPECT_FALSE(isToolBarShown());
+    Server.Answers["Disconnect"] = "<c><mail><i><f>joe</f><s>See you</s></i></mail></c>";
+    Run(DisconnectFromInternet(*App));
+    EXPECT_TRUE(isToolBarShown());
+    App->Shutdown();
+}
+
+// The overlay's script can write to friends in the player's name. The address of the script is taken only from the
+// answer to "Connect", and not from the first answer, which comes over a connection that is not encrypted.
+TEST_F(GoesOnline, LoadsTheOverlayScriptOnlyFromTheConnectAnswer)
+{
+    StartWithToolBar(*App, *Profile);
     const auto countPlugins = [&] {
         App->SystemOverlay->Update(Core->GetComputerTime());
         return Member<CFastBuffer<CMwNodRef<CMwNod>>>(*App->SystemOverlay, "Plugins").size();
