@@ -132,7 +132,12 @@ void CGameGhost::RecordCharacter(const CSceneToyCharacter& character)
     CClassicBufferMemory state;
     CClassicArchive archive(state, CClassicArchive::Writes);
     frame.Archive(archive, {});
-    if (AppendSample(time - m_RecordStartTime, state.Bytes)) m_LastSampleTime = time;
+    // The character is first shown some frames after the replay has begun. If it was there from the start, its first
+    // state is recorded for the start, too. Otherwise, films about the replay would begin without the character.
+    constexpr u32 kSecond = 1000;
+    const u32 sinceStart = time - m_RecordStartTime;
+    if (isFirst && sinceStart != 0 && sinceStart < kSecond) AppendSample(0, state.Bytes);
+    if (AppendSample(sinceStart, state.Bytes)) m_LastSampleTime = time;
 }
 
 void CGameGhost::ClearForAppending(u32 classId, u32 format, u32 period, u32 startTime)

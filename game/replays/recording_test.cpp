@@ -119,6 +119,7 @@ TEST_F(Session, RecordsAWalkingCharacterAndItsEvents)
 
     const CGameCtnGhost& ghost = *Replay->Ghosts.at(0);
     EXPECT_EQ(ghost.GetSamples().ClassId, ClassIdOf<CSceneToyCharacter>);
+    EXPECT_EQ(ghost.GetSamples().GetStartTime(), 0u) << "a film about the replay begins without the character";
     EXPECT_GT(ghost.GetDuration(), 1500u);
     SGameGhostRecordFormat format;
     format.ReadFromGhost(ghost);
