@@ -59,6 +59,8 @@ public:
         // Each seat has a list with one entry: the profile of the player who sits there, or null if the seat is free.
         std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> ProfilesBySeat;
         std::vector<SPlayerDevice> Devices; // the input device of each player
+        // Whether the first player, who has the keyboard, has driven with a pad that nobody had chosen.
+        bool HasFirstTakenPad = false;
         SPlayScreens ScreenLayout = {};
         std::vector<SLocalPlayer> Players = {}; // the players of the running game
 

@@ -50,15 +50,19 @@ SInputValue CGamePlayground::GetInputState(const CGamePlayer& player, const SInp
     const auto& devices = App->Flow->SplitScreen.Devices;
     if (state.Value != 0 || found == sharing.end() || seat >= devices.size()) return { input, state.Value };
     // Devices that nobody has chosen are for a player whose own one is unplugged. If there is none, they are for the
-    // first player, unless this one has chosen a pad: two friends may just have taken two pads.
+    // first player, unless this one has chosen a pad: two friends may just have taken two pads. The first player then
+    // keeps driving with that pad, also if the friend's one loses its battery.
     const auto find = [&](const SPlayerDevice& each) {
         const CInputDevice* const device = port->FindDeviceByInstanceId(each.Device).Device;
         return device && device->IsPluggedIn() ? device : nullptr;
     };
-    const CInputDevice* const own = find(devices[seat]);
-    const bool isFirst = seat == 0 && std::ranges::all_of(devices, find);
-    if (own && !(isFirst && own->GetKind() == EInputDeviceKind::Keyboard)) return { input };
-    return { input, port->GetInputState(InputOfPlayer(u32(devices.size()), input)).Value };
+    const CInputDevice* const first = find(devices[0]);
+    const bool isForFirst = first && first->GetKind() == EInputDeviceKind::Keyboard &&
+                            (App->Flow->SplitScreen.HasFirstTakenPad || std::ranges::all_of(devices, find));
+    if (isForFirst ? seat != 0 : find(devices[seat]) != nullptr) return { input };
+    const u32 value = port->GetInputState(InputOfPlayer(u32(devices.size()), input)).Value;
+    if (isForFirst && value != 0) App->Flow->SplitScreen.HasFirstTakenPad = true;
+    return { input, value };
 }
 
 CMwNodRef<CGameTerminal> CGamePlayground::NewGameTerminal() { return new CGameTerminal; }

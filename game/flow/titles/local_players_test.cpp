@@ -321,19 +321,24 @@ TEST_F(LocalPedals, ArrowKeysFlyTheFirstCameraIfBothPlayersHavePads)
     EXPECT_GT(Length(getPlace() - before), 1);
 }
 
-TEST_F(LocalPedals, ASparePadIsForWhoeverLosesTheirs)
+// Ann has the keyboard, but may also drive with the spare pad.
+TEST_F(LocalPedals, ASparePadIsForWhoeverNeedsItFirst)
 {
     auto bobs = std::make_unique<SPad>();
     const SPad spare;
     Frames(5);
     const CPadRace& race = ShareScreen();
-    spare.SetButton(0, true);
     const auto isDriving = [&](u32 player) { return race.GetInputState(*race.Players[player], &kPedal).Value != 0; };
-    Frames(3);
+    bobs = nullptr;
+    spare.SetButton(0, true);
+    Frames(5);
+    EXPECT_TRUE(!isDriving(0) && isDriving(1)) << "Bob has lost his";
+    bobs = std::make_unique<SPad>();
+    Frames(5);
     EXPECT_TRUE(isDriving(0) && !isDriving(1)) << "Ann need not take the keyboard";
     bobs = nullptr;
-    Frames(3);
-    EXPECT_TRUE(!isDriving(0) && isDriving(1));
+    Frames(5);
+    EXPECT_TRUE(isDriving(0) && !isDriving(1)) << "Ann goes on with it";
 }
 
 TEST_F(LocalPlayers, TakeTurns)
