@@ -174,6 +174,8 @@ TEST_F(GameFlow, TheBestRunOnAMapIsSavedAndLoadedAgain)
     save(false);
     App->Editor = {};
     EXPECT_EQ(load(), 1234u) << "a test drive may begin just before the finish";
+    save(false);
+    EXPECT_EQ(load(), 1234u) << "only the player replaces a saved solution";
 
     const CMwId former = map->Identifier.Id;
     map->CreateUid(); // with a new id, this is another map of the same name

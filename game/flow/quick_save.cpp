@@ -40,10 +40,18 @@ CMwNodRef<CGameCtnGhost> FindLatestPlayerGhost(const CGameCtnApp& app, const CGa
     return replay ? replay->FindGhostByLogin(player.GetLogin()) : nullptr;
 }
 
-static bool HoldsBetterRun(CSystemFid& file, u32 time)
+// The GhostTag of runs that the player has saved as the solution of a puzzle.
+constexpr std::string_view kSolution = "Solution";
+
+// Returns whether only the player may replace the run in `file`: a better one, or a saved solution. A quicker run may
+// have been driven on other blocks.
+static bool HoldsRunToKeep(CSystemFid& file, u32 time)
 {
     const u32 best = file.Exists() ? ReplayRecordInfos().GetOrCreateReplayInfo(file, false).Summary.BestTime : 0;
-    return best != 0 && best < time;
+    if (best == 0 || best < time) return best != 0;
+    const auto replay = LoadNodRefFromFid<CGameCtnReplayRecord>(file);
+    file.UnlinkNod();
+    return replay && !replay->Ghosts.empty() && replay->Ghosts[0]->GhostTag == CMwId(kSolution);
 }
 
 static bool HoldsOnlyARun(CSystemFid& file)
@@ -92,7 +100,7 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
     return UserFolders().FindFid(kAutosavesFolder, name, true);
 }
 
-// Saves the player's latest run in a file, unless the file holds a better one. The run comes from the playground's
+// Saves the player's latest run in a file, unless the file holds one to keep. The run comes from the playground's
 // newest replay or, with `usesFormerReplay`, from the replay before it. `isAskedFor` is set if the player wants to save
 // the solution of a puzzle: then saves the run that has finished on the present blocks, and shows a message.
 CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool usesFormerReplay, bool isAskedFor)
@@ -102,17 +110,19 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool usesFormerReplay, boo
                                                              : FindLatestLocalPlayerGhost(app, usesFormerReplay);
     if (map && !ghost && isAskedFor) co_await Tell(app, u"You must finish the map before its solution can be saved.");
     if (!map || !ghost || (usesFormerReplay && !MapInfoCache().FindByUid(map->Identifier.Id))) co_return;
-    // A test drive may begin in the middle of the map, and a race that was given up has no time. Puzzles are only
-    // driven in their editor, so these runs count.
-    const bool isTest = app.Editor && app.Editor->GetMapEditor() != CGameEditorModule::EMapEditor::Puzzle;
+    // Test drives may begin in the middle of the map, so they only count in the editor of a puzzle, where they show its
+    // solution. A race on a puzzle lacks the blocks of the solution, and a race that was given up has no time.
+    const bool isSolution = app.Editor && app.Editor->GetMapEditor() == CGameEditorModule::EMapEditor::Puzzle;
+    const bool isRace = !app.Editor && map->Kind != EMapKind::OldPuzzle;
     const bool isGivenUp = map->IsRaceMapType() && ghost->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown;
-    if (!isAskedFor && (isTest || isGivenUp)) co_return;
+    if (!isAskedFor && (!(isSolution || isRace) || isGivenUp)) co_return;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(map);
     SetReplayAuthorAndTitle(app, *replay);
     replay->Ghosts.push_back(ghost);
+    if (isAskedFor) ghost->GhostTag = CMwId(kSolution);
     CSystemFid* const file = FindQuickSave(app, *map, true);
-    if (file && !isAskedFor && HoldsBetterRun(*file, ghost->Result.RaceTime)) co_return;
+    if (file && !isAskedFor && HoldsRunToKeep(*file, ghost->Result.RaceTime)) co_return;
     const SResult saved =
         file ? CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveWithoutEditorData)
              : SResult{ u"No file can have this name" };
@@ -122,7 +132,9 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool usesFormerReplay, boo
     }
     file->UnlinkNod(); // the next code that opens the file gets a replay of its own
     ReplayRecordInfos().UpdateReplayInfos(std::array{ file });
-    if (isAskedFor) co_await Tell(app, u"Solution saved.");
+    if (!isAskedFor) co_return;
+    map->IsModified = false; // the player's blocks are in the file
+    co_await Tell(app, u"Solution saved.");
 }
 
 CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app)

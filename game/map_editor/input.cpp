@@ -524,8 +524,7 @@ CMapEditorInput::EOutcome CMapEditorInput::Validate(SCall& call)
         return EOutcome::Done;
     }
     reason = m_Editor.App->CheckChallengePlayable(*map);
-    // A run only counts on a race map. The script of another map type was asked above.
-    if (reason.empty() && !map->IsRaceMapType()) reason = u"Choose a map type before you validate the map.";
+    if (reason.empty() && map->GetMapType().empty()) reason = u"Choose a map type before you validate the map.";
     if (!reason.empty()) return m_Editor.ShowMessage(reason), EOutcome::Done;
     m_Editor.TestStart = CGameCtnEditorCommon::ETestStart::Map;
     constexpr u32 kValidation = 3;

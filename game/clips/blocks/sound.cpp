@@ -141,6 +141,7 @@ void CGameCtnMediaBlockSound::PlayOrStop(float timeInBlock, float speed)
 void CGameCtnMediaBlockSound::Apply(const SMediaBlockTime& time)
 {
     if (!AudioSound) return;
+    if (time.Time < std::exchange(m_LastTime, time.Time)) Stop(); // the film has begun again, and so does the sound
     PlayOrStop(time.Time - GetStart(), time.Speed);
     const SMediaSoundKey key = GetKeyAt(time.Time);
     const bool hasPlace = CanBePlaced() && AreFinite(key.Position);

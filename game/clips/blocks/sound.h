@@ -55,4 +55,5 @@ private:
     CMwNodRef<CPlugSound> Sound;
     CMwNodLink<CAudioSound> AudioSound;
     bool IsBlockPlaying = false; // only kept for tools: no code uses it
+    float m_LastTime = 0;        // the time of the film at the last Apply
 };

@@ -56,6 +56,7 @@ TEST_F(MediaSound, PlaysAsOftenAsPlayCountSays)
     EXPECT_FALSE(SeeAt(9).IsPlaying());
     EXPECT_FLOAT_EQ(SeeAt(13.5f).Voice->GetPlayCursor(), 1.5f);
     EXPECT_EQ(Block->PlayIndex, 1u);
+    EXPECT_EQ(SeeAt(10).Voice->GetPlayCursor(), 0) << "the film has begun again";
     EXPECT_FALSE(SeeAt(16).IsPlaying());
     EXPECT_EQ(SeeAt(10.05f).Voice->GetPlayCursor(), 0) << "so near the start, all of it is heard";
     Block->IsLooping = true;

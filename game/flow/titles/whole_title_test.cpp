@@ -958,12 +958,6 @@ TEST_F(WholeTitle, PuzzlesKeepTheBlocksThatThePlayerHasDriven)
     const auto countRoads = [&] {
         return std::ranges::count(Game->GetChallenge()->Blocks, Environment.Road->Ident, &CGameCtnBlock::Identifier);
     };
-    const auto leave = [&] {
-        static_cast<CGameCtnEditorCommon&>(*Game->Editor.Nod()).Press(EMapAction::Menu);
-        ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameAskYesNo"; })) << GetState();
-        Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
-        ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
-    };
     constexpr const char* kSaved = "Solution saved.";
     constexpr const char* kMustFinish = "You must finish the map before its solution can be saved.";
     Open();
@@ -994,18 +988,31 @@ TEST_F(WholeTitle, PuzzlesKeepTheBlocksThatThePlayerHasDriven)
         click("ButtonBringBack");
         EXPECT_EQ(countRoads(), 1);
         EXPECT_EQ(save(), kSaved);
-        leave();
+        ASSERT_TRUE(LeaveEditor()) << "nothing is lost: " << GetState();
     }
     Close();
     savePuzzle("Bay"); // with a new id, as after each change that its author saves
     Open();
     ASSERT_TRUE(Launch()) << GetState();
+    savesBestRuns = true;
     for (const char16_t* const name : { u"Oasis", u"Bay" }) {
+        Game->Menus->CurrentPage = EMenuPage::Main;
+        ChooseMap(MapInfoCache().FindByStrippedName(name));
+        ASSERT_TRUE(Drive()) << GetState();
+        ASSERT_TRUE(RunUntil([&] { return GetPage() == "FrameMain"; })) << GetState();
         open(name);
         EXPECT_EQ(countRoads(), 0);
         click("ButtonBringBack");
-        EXPECT_EQ(countRoads(), 1);
-        leave();
+        EXPECT_EQ(countRoads(), 1) << "the race has not replaced the solution";
+        build();
+        click("ButtonTest");
+        ASSERT_TRUE(Drive()) << GetState();
+        ASSERT_TRUE(RunUntil([&] { return IsIn(Editor); })) << GetState();
+        Frames(10);
+        click("ButtonBringBack");
+        EXPECT_EQ(countRoads(), 1) << "the player has not saved the other solution";
+        EXPECT_EQ(save(), kSaved);
+        ASSERT_TRUE(LeaveEditor()) << GetState();
     }
 }
 

@@ -208,7 +208,7 @@ CEditorInventory::SPanel* CEditorInventory::GetPanel(u32 level)
 
 void CEditorInventory::Show(EInventory page)
 {
-    const bool showsAmounts = m_Editor.ShowsBlockStock || m_Editor.IsPuzzleOrSimple();
+    const bool showsAmounts = m_Editor.ShowsBlockStock || m_Editor.Map.Kind == CGameCtnEditorCommon::EMapEditor::Puzzle;
     if (m_IsSimple && page != EInventory::Blocks) return; // a simple screen has only the page of blocks
     if (page == m_Page && showsAmounts == m_ShowsAmounts) return;
     m_ShowsAmounts = showsAmounts;
