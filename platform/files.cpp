@@ -567,8 +567,12 @@ SResult CHostFile::Close()
     }
     // If an exception has ended the function that writes the file, the data is incomplete, and Close fails.
     if (std::uncaught_exceptions() > m_ExceptionsAtOpen) DiscardWrites();
-    // The new content is on the disk before the old one goes, so that a power cut leaves one of them.
-    if (m_Result && Exists(target)) Check(fdatasync(m_File) == 0);
+    // The new content is on the disk before the old one goes, so that a power cut leaves one of them. For a new file,
+    // it is enough to start writing now, because the disk gets its name some seconds later.
+    if (m_Result && Exists(target))
+        Check(fdatasync(m_File) == 0);
+    else if (m_Result)
+        sync_file_range(m_File, 0, 0, SYNC_FILE_RANGE_WRITE);
 
     const std::lock_guard lock(GetUnfinished().Naming);
     if (m_Result && temporary.empty()) Check(GiveName(m_File, temporary = FolderOf(target) + kTemporary));

@@ -28,6 +28,7 @@ CSystemPackDesc* GetAvatarFid(const CGameApp& app, s32 index)
 CMwNodRef<CGameAvatar> CreateAvatar(const CGameApp& app, s32 avatarIndex)
 {
     CSystemPackDesc* const file = GetAvatarFid(app, avatarIndex);
+    if (file && file->HasFileChanged()) file->RecomputeChecksum(); // the player may have painted it anew
     return file ? CGameAvatar::CreateFromPack(file) : nullptr;
 }
 

@@ -206,7 +206,10 @@ void CSystemPackManager::ReadCacheEntry(const TiXmlElement& entry, u64 indexTime
     bool isSame = true;
     u32 size = 0;
     ParseNatural(ChildText(entry, "size"), &size);
-    if (!IsLightMapName(fid->FileName) && (size != u32(fid->GetSize()) || IsNewerThan(*fid, indexTime))) {
+    u64 changed = 0;
+    ParseNatural(ChildText(entry, "changed"), &changed);
+    if (!IsLightMapName(fid->FileName) &&
+        (size != u32(fid->GetSize()) || changed != GetFileChangeTime(fid->GetFullFileName()))) {
         checksum = ComputeFidChecksum(*fid);
         if (checksum == SSha256()) return; // the file cannot be read now, but perhaps later
         isSame = false;
@@ -272,7 +275,9 @@ void CSystemPackManager::SaveCache()
         constexpr u64 kFirstDate = 0x01C3000100000000; // in 2003; an earlier date means that the file was never used
         if (u64 time = 0; PackedTimeToFileTime(desc->LastUse, &time) && time >= kFirstDate)
             text += "\t\t<lastuse>" + FormatPackedTimeDmyHm(desc->LastUse) + "</lastuse>\n";
-        text += "\t</packdesc>\n";
+        // The date of the index would not tell whether the checksum is right: the file may have changed before the
+        // index was written, but after the checksum was taken.
+        text += "\t\t<changed>" + std::to_string(desc->m_FileTime) + "</changed>\n\t</packdesc>\n";
     }
     text += "</cache>";
     CSystemFid* const index = CSystemEngine::s_Instance->CreateConfigFile(CacheFileName);

@@ -85,19 +85,23 @@ TEST_F(PackManager, SavesItsIndexAndLoadsItAgain)
     EXPECT_FALSE(Manager->IsChanged);
 }
 
-// A new picture may have the size of the old one, and an older date, because archives keep the dates of their files.
+// A new picture may have the size of the old one, and an older date, because archives keep the dates of their files. It
+// may also have come while the game was running, before the index was saved.
 TEST_F(PackManager, LoadCacheDetectsAReplacedFileWithAnOldDate)
 {
-    Files.Disk.Write("user/Maps/a.tga", "old");
-    Describe(u":user:\\Maps\\a.tga");
-    Manager->SaveCache();
-    AgeFile("user/Config/checksum.txt", std::chrono::hours(1));
-    Files.Disk.Write("user/Maps/a.tga", "new");
-    AgeFile("user/Maps/a.tga", std::chrono::hours(2));
-    Start();
-    Manager->LoadCache();
-    ASSERT_EQ(Manager->PackDescs.size(), 1u);
-    EXPECT_EQ(Manager->PackDescs[0]->Checksum, ComputeSha256("new"));
+    for (const bool isSavedLater : { false, true }) {
+        Files.Disk.Write("user/Maps/a.tga", "old");
+        AgeFile("user/Maps/a.tga", std::chrono::hours(-1));
+        Describe(u":user:\\Maps\\a.tga");
+        if (!isSavedLater) Manager->SaveCache();
+        Files.Disk.Write("user/Maps/a.tga", "new");
+        AgeFile("user/Maps/a.tga", std::chrono::hours(2));
+        if (isSavedLater) Manager->SaveCache();
+        Start();
+        Manager->LoadCache();
+        ASSERT_EQ(Manager->PackDescs.size(), 1u);
+        EXPECT_EQ(Manager->PackDescs[0]->Checksum, ComputeSha256("new")) << isSavedLater;
+    }
 }
 
 TEST_F(PackManager, ContentsWithTheSameNameAreKeptApart)

@@ -1,5 +1,6 @@
 #include "game/application/content/media.h"
 
+#include "game/application/avatars.h"
 #include "game/application/content/skins.h"
 #include "game/application/ctn_app.h"
 #include "game/application/menu_sounds.h"
@@ -82,6 +83,16 @@ TEST_F(UserMedia, LargeAndDuplicateAvatarsAreRefused)
     ScanAvatars(*App);
     ASSERT_EQ(App->AvatarFids.Get().size(), 1u);
     EXPECT_EQ(App->AvatarFids.Get()[0]->Name, u"Skins\\Avatars\\A.tga");
+}
+
+// Other players refuse a picture that does not have the checksum that they were told.
+TEST_F(UserMedia, AnAvatarThatWasPaintedAnewHasItsNewChecksum)
+{
+    ASSERT_TRUE(AddAvatar(*App, { Write("Skins/Avatars/A.tga", "old") }, nullptr));
+    Write("Skins/Avatars/A.tga", "new");
+    std::filesystem::last_write_time(Program.Disk.Host / "user/Skins/Avatars/A.tga",
+                                     std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
+    EXPECT_EQ(CreateAvatar(*App, 0)->GetSkin().Checksum, ComputeSha256("new"));
 }
 
 TEST_F(UserMedia, AvatarsOfPlayersAreFoundByUrl)

@@ -191,6 +191,8 @@ void CMapBrowser::MenuChooseChallenge_FillLists()
 {
     MapInfoCache().PruneCache();
     CItems folders, shown;
+    CFastStringInt& folder = m_SourcePaths[m_Source];
+    if (!MenuChooseChallenge_Flatten) folder = HierarchyPath;
     if (!m_Params.FlatOnly) {
         if (!m_Params.KindList.empty())
             for (const CMwNodRef<CGameFid>& info : MapInfoCache().GetInfos()) {
@@ -202,7 +204,7 @@ void CMapBrowser::MenuChooseChallenge_FillLists()
         };
         shown = CGameFid::FilterFids(
             MapInfoCache().GetInfos(),
-            { .ListedFolder = HierarchyPath, .IsFlat = MenuChooseChallenge_Flatten, .Accept = { this, accept } });
+            { .ListedFolder = folder, .IsFlat = MenuChooseChallenge_Flatten, .Accept = { this, accept } });
     }
     auto firstMap = std::ranges::partition_point(shown, &CGameFid::IsFolder, &CMwNodRef<CGameFid>::operator*);
     if (m_Params.ShowHierarchy) { // the page shows folders in a list of their own
@@ -279,7 +281,7 @@ void CMapBrowser::MenuChooseChallenge_EnterFolder()
 
 void CMapBrowser::MenuChooseChallenge_OnPathUp()
 {
-    CFastStringInt path = HierarchyPath;
+    CFastStringInt path = m_SourcePaths[m_Source];
     PathRemoveLastFolder(path);
     GoTo(path);
 }

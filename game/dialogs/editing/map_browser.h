@@ -74,7 +74,7 @@ private:
     u32 MenuChooseChallenge_ChallengesCount = 0;
     CFastStringInt MenuChooseChallenge_FilterString;
     bool MenuChooseChallenge_Flatten = false;
-    CFastStringInt HierarchyPath;
+    CFastStringInt HierarchyPath; // the listed folder, or in the flat list, the folder of the map that was picked last
     ESource m_Source = kMyMaps;
     using CPaths = std::array<CFastStringInt, 3>;
     inline static const CPaths s_FirstPaths = { u"", u"My Maps\\", u"Downloaded\\" };

@@ -114,6 +114,9 @@ TEST_F(MapBrowser, ListsMapsByFolderSearchTextAndMapType)
     Press(Menus->Menus, "ButtonUp"); // does nothing, because the highest folder is already shown
     EXPECT_EQ(Member<CFastStringInt>(*Menus, "HierarchyPath"), u"");
     WriteMember(*Menus, "MenuChooseChallenge_Flatten", true);
+    Pick(u"Red$f00A");
+    EXPECT_EQ(Member<CFastStringInt>(*Menus, "HierarchyPath"), u"Red\\");
+    Menus->RunAction("MenuChooseChallenge_OnRefresh");
     EXPECT_EQ(Member<u32>(*Menus, "MenuChooseChallenge_ChallengesCount"), 30u);
     Grid->TryToSetPageSize(4, 1);
     Grid->SetCurrentPage(5);
@@ -155,6 +158,17 @@ TEST_F(MapBrowser, SeveralMapsKeepTheOrderOfTheirChoice)
     EXPECT_EQ(Selected(), u"C ");
     Press(Menus->Menus, "ButtonOk");
     EXPECT_EQ(Menus->MenuResult, EMenuResult::PlayMap);
+}
+
+TEST_F(MapBrowser, AMapWhoseFolderGetsAnotherNameStaysSelected)
+{
+    AddMap("Red/A.Map.Kvz", u"A");
+    Open({ .MultiSelect = true });
+    WriteMember(*Menus, "MenuChooseChallenge_Flatten", true);
+    Pick(u"A");
+    std::filesystem::rename(Disk.Host / "user/Maps/Red", Disk.Host / "user/Maps/Green");
+    Menus->RunAction("MenuChooseChallenge_OnRefresh");
+    EXPECT_EQ(Selected(), u"A ");
 }
 
 TEST_F(MapBrowser, RefreshRemovesDeletedMapsFromTheServerMapList)

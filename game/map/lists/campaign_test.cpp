@@ -99,6 +99,9 @@ TEST_F(Campaigns, FindTheirMapsAfterAFolderHasMoved)
     EXPECT_EQ(Describe(*campaign), "B:; C:; ");
     EXPECT_TRUE(campaign->LoadMaps(true));
     EXPECT_EQ(Describe(*campaign), "B: A1 b2; C: C; ");
+    Write("home/Maps/Season/C/C.Map.Kvz", *MakeMap("D", u"D"));
+    EXPECT_TRUE(campaign->LoadMaps(true));
+    EXPECT_EQ(Describe(*campaign), "B: A1 b2; C: C; ") << "another map has come to the old place";
 
     std::filesystem::remove_all(Files.Disk.Host / "home/Maps/Old");
     MapInfoCache().RefreshCache();

@@ -26,6 +26,11 @@ class CGameCtnChallengeInfo : public CGameFid, public SMedalTimes {
     void SetFid(CSystemFid* fid);
     bool IsFileGone() const;      // the map had a file, but that is gone, or is no map any more
     bool IsFileUnchanged() const; // the file has not changed since it was read
+    // Tells whether this map was read from the file of `moved`, which now lies elsewhere.
+    bool IsMovedFrom(const CGameCtnChallengeInfo& moved) const
+    {
+        return moved.m_FileStamp == m_FileStamp && moved.IsFileGone();
+    }
     // Marks a finished map as one of a campaign; `isInternal` tells whether it came with the game. ReadFromFid keeps
     // this mark.
     void SetCampaignKind(bool isInternal);

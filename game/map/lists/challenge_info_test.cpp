@@ -148,6 +148,24 @@ TEST_F(MapInfos, HaveAnEntryForEachFile)
     EXPECT_EQ(Names(), "Storm Calm ");
 }
 
+// A newer version of a map can have the same id, and lies beside the older one.
+TEST_F(MapInfos, KeepTheirVersionWhenTheirFolderMoves)
+{
+    Write("user/Maps/Old/A.Map.Kvz", *MakeMap("first", u"A"));
+    MapInfoCache().RefreshCache();
+    const CMwNodRef<CGameCtnChallengeInfo> older = MapInfoCache().FindByUidText("first");
+    Write("user/Maps/Old/A (2).Map.Kvz", *MakeMap("first", u"A, newer"));
+    UserFolders().Refresh(kMapsFolder, true);
+    MapInfoCache().RefreshCache();
+    const CMwNodRef<CGameCtnChallengeInfo> newer = MapInfoCache().FindByStrippedName(u"A, newer");
+    std::filesystem::rename(Files.Disk.Host / "user/Maps/Old", Files.Disk.Host / "user/Maps/New");
+    UserFolders().Refresh(kMapsFolder, true);
+    MapInfoCache().RefreshCache();
+    EXPECT_TRUE(!older->IsFileGone() && !newer->IsFileGone());
+    EXPECT_EQ(older->Name, u"A");
+    EXPECT_EQ(newer->Name, u"A, newer");
+}
+
 TEST(MapInfo, ComputesMedalsAndSkillPoints)
 {
     CGameCtnChallengeInfo info;

@@ -106,13 +106,19 @@ CGameCtnChallengeInfo* CGameMapInfoCache::GetOrCreateForFid(CSystemFid& file)
     const CMwNodRef<CGameFid> made = MakeInfo();
     CGameCtnChallengeInfo& info = InfoOf(made);
     info.ReadFromFid(fid);
-    CGameCtnChallengeInfo* const sameMap = FindByUid(info.MapIdent.Id);
-    if (sameMap && !sameMap->GetFid()) { // an entry without a file gets `fid`
-        ReadInfo(*sameMap, fid);
-        return sameMap;
+    // An entry whose file is missing or has moved gets `fid`. Copies and other versions of a map have the same uid.
+    const auto isForFid = [&](const auto& item) {
+        const CGameCtnChallengeInfo& entry = InfoOf(item);
+        return entry.MapIdent.Id == info.MapIdent.Id && (!entry.GetFid() || info.IsMovedFrom(entry));
+    };
+    const auto found = FindByUid(info.MapIdent.Id) ? std::ranges::find_if(m_Infos, isForFid) : m_Infos.end();
+    if (found == m_Infos.end()) {
+        AddToCache(info);
+        return &info;
     }
-    AddToCache(info);
-    return &info;
+    CGameCtnChallengeInfo& moved = InfoOf(*found);
+    ReadInfo(moved, fid);
+    return &moved;
 }
 
 void CGameMapInfoCache::ReadFolder(std::span<CSystemFid* const> files)
@@ -123,11 +129,12 @@ void CGameMapInfoCache::ReadFolder(std::span<CSystemFid* const> files)
 
 void CGameMapInfoCache::RefreshCache(SMwBoundMethod<bool, const CGameCtnChallengeInfo&> isGoneMapDropped)
 {
+    // Finds moved files before it drops the maps whose files are gone, so that a moved map keeps its entry.
+    ReadFolder(UserFolders().ListFids(kMapsFolder, ClassIdOf<CGameCtnChallenge>));
     EraseInfos([&](const CGameCtnChallengeInfo& info) {
         if (info.IsFolder() || !info.IsFileGone()) return false;
         return isGoneMapDropped.Function ? isGoneMapDropped(info) : info.Kind != EMapKind::Campaign;
     });
-    ReadFolder(UserFolders().ListFids(kMapsFolder, ClassIdOf<CGameCtnChallenge>));
 }
 
 void CGameMapInfoCache::SortAndRefreshCache()
