@@ -31,6 +31,8 @@ public:
     const CScript& GetScript() const { return m_Script; }
     EScriptExecState GetState() const { return m_State; }
     bool IsOver() const { return m_State != EScriptExecState::Running && m_State != EScriptExecState::Suspended; }
+    // Returns true if the last run has done nothing but find that a `sleep` or `wait` of the script is not over yet.
+    bool HasOnlyWaited() const { return m_State == EScriptExecState::Suspended && m_HasOnlyWaited; }
     const CFastStringInt& GetErrorText() const { return m_ErrorText; }
     CFastStringInt TakeLog();
     SScriptPosition GetPosition() const; // returns the position of the element that ran last, also after a stop
@@ -127,6 +129,7 @@ private:
     // an index in CScript::Places: the element of the text that ran last; out of date during a run
     u32 m_LastKnownPlace = 0;
     u64 m_InstructionsLeft = 0;
+    bool m_HasOnlyWaited = false;
     u64 m_WorkSincePause = 0; // too much work ends the script
     s64 m_TimeLeft = s_MaxTime;
     u64 m_NextTimeCheckNs = 0; // when CheckTime measures the processor time again, on the clock of GetRoughClockNs

@@ -195,7 +195,6 @@ void CGameCtnNetwork::ResetForMenus()
     // If a match was just closed, its results are still on their way to the master server. They are not recalled.
     OwnModeServices->Ladder.Discard();
     ServerMapOverrides = nullptr; // forgets the mods and the music that the last server has set for its maps
-    LastRaceReplay = {};
     MapFile->Forget();
     MapNeeds->Forget();
     // hides the pages of the last game, whether it was on another server or on the player's own

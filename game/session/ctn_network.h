@@ -143,7 +143,7 @@ class CGameCtnNetwork : public CGameNetwork, public SNetworkGameServices {
     // The menus and the playground around this session, or null. The code that sets them must also reset them.
     SGameNetMenus* NetMenus = nullptr;
     SGameNetPlayground* NetPlayground = nullptr;
-    // A race of this game that has ended. The player may save it even when the next one runs.
+    // The last race of a networked game. The player may save it even when the next game runs.
     CMwNodRef<CGameCtnReplayRecord> LastRaceReplay;
 
     const std::unique_ptr<CGameMapList> Maps;

@@ -544,6 +544,7 @@ template <bool ChecksLevels> bool CScriptExecutionContext::Run()
     L_Pause:
         m_NextOperation = op->To;
         SetPlaceFrom(u32(op - code), place);
+        m_HasOnlyWaited = instructionsLeft == GetInstructionsPerRun();
         m_InstructionsLeft = GetInstructionsPerRun();
         m_WorkSincePause = 0;
         m_State = EScriptExecState::Suspended;

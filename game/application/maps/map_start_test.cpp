@@ -5,6 +5,7 @@
 #include "core/log.h"
 #include "game/application/ctn_app.h"
 #include "game/cameras/game_camera.h"
+#include "game/map/blocks/block_skin.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/menus/dialogs.h"
 #include "game/menus/load_progress.h"
@@ -17,8 +18,10 @@
 #include "hms/physics/coll_zone.h"
 #include "hms/zone.h"
 #include "plug/engine.h"
+#include "plug/file/file_img.h"
 #include "plug/geometry/solid2_model.h"
 #include "plug/physics/map_object_models.h"
+#include "plug/shading/material.h"
 #include "plug/skin/game_skin.h"
 #include "scene/characters/animation/skel_binding.h"
 #include "scene/characters/mgr_char_vis.h"
@@ -237,8 +240,8 @@ TEST_F(MapStart, ItemsHaveTheMeshThatWasExportedLast)
         Start();
         ASSERT_TRUE(item->ObjectInfo && item->ObjectInfo->VisModelStatic);
         EXPECT_EQ(static_cast<CPlugSolid2Model&>(*item->ObjectInfo->VisModelStatic).Name, CMwId(name));
-        App->UnloadChallenge();
         const CMwNodLink<CGameCtnObjectInfo> known(item->ObjectInfo.Get());
+        App->UnloadChallenge();
         Files.Disk.Write("user/Blocks/Moon/Only beside it " + std::string(name));
         user.Browse(true);
         Start();
@@ -394,6 +397,55 @@ TEST_F(MapStart, ContentThatArrivesAfterTheStartIsShown)
             App->UpdatePacksAvailabilityAndUseNow(); // as a started application does in each frame
         }
         EXPECT_EQ(shown(), ToUtf8(name));
+    }
+    App->UnloadChallenge();
+}
+
+// The author of a map paints a sign anew that two blocks show.
+TEST_F(MapStart, SignsThatWerePaintedAnewAreShown)
+{
+    const auto paint = [](CSystemFids& folder, const char16_t* name, u8 width) -> CSystemFid& {
+        std::string tga(18 + 4 * width, '\0');
+        tga[2] = 2, tga[12] = char(width), tga[14] = 1, tga[16] = 32;
+        CSystemFid& file = *folder.GetOrCreateFidByPath(name);
+        EXPECT_TRUE(file.WriteContent(tga));
+        return file;
+    };
+    CSystemFid& plain = paint(*Files->GetDataFolder(), u"Plain.tga", 1);
+    CSystemFid& red = paint(*Files->GetUserFolder(), u"Skins\\Red.tga", 1);
+    const CMwNodRef<CPlugBitmap> bitmap = new CPlugBitmap;
+    bitmap->SetImage(LoadNodRefFromFid<CPlugFileImg>(plain));
+    const CMwNodRef<CPlugShaderApply> shader = new CPlugShaderApply;
+    shader->AddBitmapApply(bitmap, CPlugBitmapApply::Modulate, 0);
+    CMwNodRef<CPlugMaterial> material = new CPlugMaterial(shader.Get());
+    ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Wall.Material.kvz", *material, Files->GetDataFolder()));
+    CSystemFid& wall = *material->Fid;
+    wall.UnlinkNod(); // a material gets the pictures of a skin only if it comes from a file
+    material = LoadNodRefFromFid<CPlugMaterial>(wall);
+    const CMwNodRef<CPlugSolid> solid = MakeSolid(12);
+    solid->GetTree()->SetVisual(solid->GetTree()->Visual.Get(), nullptr, material.Get());
+    const CMwNodRef<CSceneMobil> model = new CSceneMobil;
+    model->SetSolid(solid.Get());
+    House->VariantBaseGround->SetMobil(0, 0, model.Get());
+    CGameCtnArticle& article = *App->GlobalCatalog->FindArticle(House->Ident);
+    article.GameSkin = new CPlugGameSkin;
+    article.GameSkin->AddEntry(&plain, "*Plain", ClassIdOf<CPlugFileImg>);
+
+    CSystemPackDesc& sign = CSystemPackManager::s_Instance->GetPackDescForFid(red);
+    const std::array houses = { Map->Blocks.back(), CMwNodRef(&AddBlock(*Map, House->Ident.Id, { 6, 2, 6 })) };
+    for (const auto& house : houses) (house->Skin = new CGameCtnBlockSkin)->PackDesc = &sign;
+    Start();
+    for (const u8 width : { 2, 3 }) {
+        paint(*Files->GetUserFolder(), u"Skins\\Red.tga", width);
+        sign.RecomputeChecksum();
+        for (int i = 0; i < 100; ++i) {
+            Core->Frame();
+            App->UpdatePacksAvailabilityAndUseNow(); // as a started application does in each frame
+        }
+        for (const auto& house : houses) {
+            const auto& shown = static_cast<CPlugShaderApply&>(*house->Mobil->GetTree()->Material->GetShader());
+            EXPECT_EQ(shown.BitmapApply[0]->Bitmap->Image->Fid, &red) << "a picture that is out of date has no file";
+        }
     }
     App->UnloadChallenge();
 }

@@ -1,6 +1,7 @@
 #include "game/dialogs/editing/map_editor_dialogs.h"
 
 #include "game/application/content/media.h"
+#include "game/application/content/skins.h"
 #include "game/application/translated.h"
 #include "game/dialogs/editing/card_decks.h"
 #include "game/dialogs/editing/choose_decal.h"
@@ -74,7 +75,9 @@ void CMapEditorDialogs::ChooseSkin(CGameCtnBlock& block)
     const CGameCtnCollection* const collection =
         editor && editor->Challenge ? editor->Challenge->Collection.Get() : nullptr;
     CGameCtnArticle* const article = collection ? collection->FindBlockInfoArticle(block.Identifier) : nullptr;
-    if (!article || article->SkinPackDescs.empty()) return;
+    if (!article) return;
+    RefreshSkins(*Menus.App, *article); // the author of the map may just have painted a new skin
+    if (article->SkinPackDescs.empty()) return;
     CSkinDialog::SQuestion question{ .Article = article, .AcceptsExtension = IsMediaFileExtension };
     question.SelectedSkin = block.Skin && block.Skin->PackDesc ? block.Skin->PackDesc->Checksum : SSha256();
     m_Task.Start([](CMapEditorDialogs* self, CMwNodRef<CGameCtnMenus> menus, CSkinDialog::SQuestion question,

@@ -1919,10 +1919,14 @@ void JoinEvening(u16 port, int host)
         game.DriveOn();
         game.Sees("Oasis", version);
         if (keepsOasis) game.Keep("DialogInGameMenuAdvanced_OnSaveChallenge", "Map downloaded");
-        game.Keep("DialogInGameMenuAdvanced_OnSavePrevReplay", "Replay saved", keepsOasis ? u"Second" : u"First");
         game.Frames(100);
         game.Game->Network->Client->Disconnect();
         game.ComeBack();
+        // The last race on the server can still be saved from the menu of the next game.
+        game.ChooseMap(MapInfoCache().FindByStrippedName(u"Home"));
+        ASSERT_TRUE(game.RunUntil([&] { return bool(game.GetRace()); })) << game.GetState();
+        game.Keep("DialogInGameMenuAdvanced_OnSavePrevReplay", "Replay saved", keepsOasis ? u"Second" : u"First");
+        game.LeaveGame();
     };
     visit(1, false);
     game.SeesAlone(u"Home", 2);

@@ -52,8 +52,10 @@ static void ChangeCore(CGameDrovaSphere& app, CGameDrovaTitle* title)
     }
     if (CGameMasterServer* const server = app.Game.MasterServer.Get())
         server->TitleNetwork = core ? core->NameForMasterServer : CFastString();
-    if (auto* const network = dynamic_cast<CGameDrovaSphereNetwork*>(app.Network.Nod()))
+    if (auto* const network = dynamic_cast<CGameDrovaSphereNetwork*>(app.Network.Nod())) {
         network->TitleModule = core ? core->GetTitleModule() : nullptr;
+        network->LastRaceReplay = {}; // it would be saved as a replay of the new title
+    }
 }
 
 // Makes the catalogue offer the environments of the title. Returns the first one.

@@ -2,6 +2,7 @@
 #include "core/log.h"
 #include "core/text/text.h"
 #include "game/current_game.h"
+#include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block_info_kinds.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/cut_scene.h"
@@ -128,6 +129,7 @@ void CGameCtnChallenge::ClearBlocks(bool alsoRemoveBlocks)
             block->SceneIndex = -1;
             block->AppliedTerrainModifierId = {};
         }
+    for (const auto& item : AnchoredObjects) item->ObjectInfo = {};
     Grid.reset();
     if (Decoration) Decoration->Reset();
     Decoration = m_StandIn = {};

@@ -63,13 +63,16 @@ void CMapStage::UpdateChallengeBlockMobils()
 {
     if (!m_Map->Grid) return;
     CMapSceneQueues& queues = m_Map->Grid->Scene;
-    bool hasChanged = false;
+    // All of these blocks are removed before the first one is built again. Otherwise one that still shows the former
+    // version of a skin would keep it in memory for the others.
+    std::vector<CMwNodRef<CGameCtnBlock>> rebuilt;
     while (const CMwNodRef<CGameCtnBlock> block = queues.PopBlockToRebuild()) {
         if (queues.GetBlocksToAdd().Contains(*block) || queues.GetBlocksToRemove().Contains(*block)) continue;
         RemoveBlockMobils(*block);
-        AddBlockMobils(*block);
-        hasChanged = true;
+        rebuilt.push_back(block);
     }
+    for (const CMwNodRef<CGameCtnBlock>& block : rebuilt) AddBlockMobils(*block);
+    bool hasChanged = !rebuilt.empty();
     for (; const CMwNodRef<CGameCtnBlock> block = queues.PopBlockToAdd(); hasChanged = true) {
         AddBlockMobils(*block);
         AddLoadProgress(CMapGrid::kProgressPerBlock);

@@ -446,6 +446,22 @@ TEST_F(ModeScript, ExchangesEventsAndVariablesWithTools)
     EXPECT_TRUE(Has(trigger("c"), "Not in script mode."));
 }
 
+TEST_F(ModeScript, EventsOfToolsWaitWhileItSleeps)
+{
+    for (const CFastString pause : { "sleep(50);", "wait(Now >= Start + 50);" }) {
+        SCOPED_TRACE(pause);
+        EXPECT_TRUE(Load("while (True) { foreach (Event in XmlRpc.PendingEvents) log(Event.Param1); "
+                         "declare Start = Now; " +
+                         pause + " }"));
+        Run(0);
+        Mode->GetXmlRpc().PushEvent(u"a", {});
+        for (const u32 now : { 10, 20, 60, 120, 180 }) Run(now);
+        EXPECT_EQ(Log(), "a");
+        Mode->GetXmlRpc().PushEvent(u"b", {}); // the next script must not get this event
+        Run(190);
+    }
+}
+
 // The script of a mode can reach web addresses on its own computer and in private networks only if this computer hosts
 // the game.
 TEST_F(ModeScript, ReachesPrivateWebAddressesOnlyOnTheHost)

@@ -167,6 +167,7 @@ bool CGamePlaygroundScript::SetScript(CPlugFileTextScript* script, CFastString* 
     m_ErrorTime.reset();
     ApplyServerSettings();
     XmlRpc->ForgetVariables();
+    XmlRpc->EndRun(); // the new script gets no events that have waited for the former one
     m_ScoresOfAll.clear();
     UpdateLists();
     for (const auto& player : Users) player->GetScriptTraits()->Local.Clear();
@@ -284,7 +285,7 @@ bool CGamePlaygroundScript::Script_RunScript(u32 nowMs, u32 periodMs)
     // only the running script may use the persistent variables
     for (const auto& player : Users) player->GetScriptTraits()->Persistent = nullptr;
     AfterRun(nowMs, periodMs);
-    XmlRpc->EndRun();
+    if (!m_Context || !m_Context->HasOnlyWaited()) XmlRpc->EndRun(); // events wait until the script goes on
     Http->Update();
     if (!m_Context || !m_Context->IsOver()) return m_Context;
     EndScript();

@@ -31,7 +31,7 @@ class CGamePlaygroundScriptXmlRpc : public CMwNod {
 
     explicit CGamePlaygroundScriptXmlRpc(CGameNetwork* session) : m_Session(session) {}
 
-    // Keeps an event for the script's next run. Returns false if too many events wait already.
+    // Keeps an event until the script goes on. Returns false if too many events wait already.
     bool PushEvent(CFastStringInt param1, CFastStringInt param2);
     void EndRun() { PendingEvents.clear(); }
     void ForgetVariables() { m_Variables.Local.Clear(); } // called for a new script, which declares its own variables
