@@ -3,6 +3,7 @@
 #include "core/text/format.h"
 #include "game/application/ctn_app.h"
 #include "game/application/maps/map_facts.h"
+#include "game/application/maps/running_map.h"
 #include "game/application/replays.h"
 #include "game/application/translated.h"
 #include "game/flow/editing/tasks.h"
@@ -115,7 +116,7 @@ CMwRoutine QuickSavePlayerBestGhost(CGameCtnApp& app, bool usesFormerReplay, boo
     const bool isSolution = app.Editor && app.Editor->GetMapEditor() == CGameEditorModule::EMapEditor::Puzzle;
     const bool isRace = !app.Editor && map->Kind != EMapKind::OldPuzzle;
     const bool isGivenUp = map->IsRaceMapType() && ghost->Result.RaceTime == SGameCtnGhostRaceResult::kUnknown;
-    if (!isAskedFor && (!(isSolution || isRace) || isGivenUp)) co_return;
+    if (!isAskedFor && (!(isSolution || isRace) || isGivenUp || app.GetRunningMap()->AreModelsMissing)) co_return;
     const CMwNodRef<CGameCtnReplayRecord> replay = new CGameCtnReplayRecord;
     replay->SetChallenge(map);
     SetReplayAuthorAndTitle(app, *replay);

@@ -2,6 +2,7 @@
 
 #include "game/application/flow.h"
 #include "game/application/maps/default_ghosts.h"
+#include "game/application/maps/running_map.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/replays.h"
 #include "game/application/translated.h"
@@ -58,6 +59,7 @@ std::optional<SPlaygroundResult> StoreRunResult(CGameCtnApp& app)
     // True if the map came with the replay, and is not in the player's lists.
     const bool isAgainstReplay = !info && kind == kLocalReplayOpponent;
     if (!isRace || !map || !map->IsRaceMapType() || (!info && !isAgainstReplay)) return {};
+    if (app.GetRunningMap()->AreModelsMissing) return {};
 
     std::optional<SPlaygroundResult> result;
     for (const auto& [user, profile] : app.Flow->GetLocalPlayers()) {

@@ -2,10 +2,8 @@
 
 #include "core/class_registry.h"
 #include "game/application/ctn_app.h"
-#include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block_info.h"
 #include "game/map/catalog/catalog.h"
-#include "game/map/document/challenge.h"
 #include "game/map/object_info.h"
 #include "game/resources.h"
 #include "game/user_folders.h"
@@ -157,13 +155,9 @@ static bool HaveModelFilesChanged()
     return haveChanged;
 }
 
-void ReleaseModelsIfChangedOnDisk(const CGameCtnApp& app, const CGameCtnChallenge& nextMap)
+void ReleaseModelsIfChangedOnDisk(const CGameCtnApp& app)
 {
-    if (!HaveModelFilesChanged()) return;
-    // The items of the map still hold the models from the last time that the map was played or edited. These models are
-    // released, unless the map has a grid: then it is in use, and keeps them.
-    if (!nextMap.Grid)
-        for (const auto& item : nextMap.AnchoredObjects) item->ObjectInfo = nullptr;
+    if (app.GetChallenge() || !HaveModelFilesChanged()) return;
     for (const auto& chapter : app.GlobalCatalog->Chapters)
         for (const auto& article : chapter->GetArticles())
             if (article->CollectorFid && CSystemEngine::s_Instance->IsInUserFolders(*article->CollectorFid)) {

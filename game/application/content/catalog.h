@@ -4,7 +4,6 @@
 
 class CGameCtnApp;
 class CGameCtnArticle;
-class CGameCtnChallenge;
 class CGameCtnChapter;
 class CSystemFid;
 
@@ -18,9 +17,10 @@ void AddCollectors(const CGameCtnApp& app, std::span<CSystemFid* const> files);
 // Sets the page of the inventory on which the article stands. If an item or macroblock lies below the user's folder for
 // its collection, the page is the path from that folder to the folder of the file.
 void SetPageByFolder(CGameCtnArticle& article);
-// Releases all models of the user if one of their files has changed, so that they are read again for the `nextMap` map.
-// Players can export their models anew while the game is running.
-void ReleaseModelsIfChangedOnDisk(const CGameCtnApp& app, const CGameCtnChallenge& nextMap);
+// Releases all models of the user if one of their files has changed, so that they are read again for the next map.
+// Players can export their models anew while the game is running. Does nothing while a map is in use, because the map
+// holds its models.
+void ReleaseModelsIfChangedOnDisk(const CGameCtnApp& app);
 // Adds the chapter of a collection that a title brings, or fills it again. Returns null if `collection` is no
 // collection.
 CGameCtnChapter* AddOrRefreshCollectionChapter(CGameCtnApp& app, CSystemFid* collection);

@@ -97,7 +97,7 @@ CMwRoutine StartMap(CGameCtnApp& app, CMwNodRef<CGameCtnChallenge> map, EUse use
 {
     if (!map) co_return;
     if (app.GetChallenge()) app.UnloadChallenge();
-    ReleaseModelsIfChangedOnDisk(app, *map);
+    ReleaseModelsIfChangedOnDisk(app);
     const bool hasScreen = tips && app.Viewport && !app.Game.IsDedicatedServer;
     if (hasScreen) co_await AnnounceStart(app);
     CMapStart start(app);

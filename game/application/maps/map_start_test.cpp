@@ -98,7 +98,7 @@ struct MapStart : testing::Test, SStagedEnvironment {
     const CMwNodRef<CAudioPort> Port = new CAudioPortNull;
     CRecordingViewport Viewport;
     const CMwNodRef<CGameCtnApp> App = new CGameCtnApp;
-    const CMwNodRef<CGameCtnChallenge> Map = NewMap();
+    CMwNodRef<CGameCtnChallenge> Map = NewMap();
 };
 
 } // namespace
@@ -229,14 +229,16 @@ TEST_F(MapStart, ItemsHaveTheMeshThatWasExportedLast)
     ASSERT_TRUE(CSystemArchiveNod::SaveNodToFile(u"Blocks\\Moon\\Lamp.ObjectInfo.kvz", *lamp, &user));
     Chapter->AddArticleSorted(*CGameCtnArticle::CreateFromFid(*lamp->Fid));
     lamp = nullptr;
-    const CMwNodRef<CGameCtnAnchoredObject> item = new CGameCtnAnchoredObject;
-    item->Identifier = Ident(CMwId("Lamp"));
-    item->BlockUnitCoord = CGameCtnAnchoredObject::kNoCell;
-    Map->AnchoredObjects.push_back(item);
+    std::vector<CMwNodRef<CGameCtnChallenge>> maps; // stay in memory, as the replay of a race keeps its map
     for (const char* const name : { "first", "second", "third" }) {
         // The dates of files are coarse: without this pause, a new file could seem to be as old as the one before.
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
         exportMesh(name);
+        Map = maps.emplace_back(NewMap());
+        const CMwNodRef<CGameCtnAnchoredObject> item = new CGameCtnAnchoredObject;
+        item->Identifier = Ident(CMwId("Lamp"));
+        item->BlockUnitCoord = CGameCtnAnchoredObject::kNoCell;
+        Map->AnchoredObjects.push_back(item);
         Start();
         ASSERT_TRUE(item->ObjectInfo && item->ObjectInfo->VisModelStatic);
         EXPECT_EQ(static_cast<CPlugSolid2Model&>(*item->ObjectInfo->VisModelStatic).Name, CMwId(name));

@@ -48,6 +48,7 @@ CRunningMap::CRunningMap(CGameCtnApp& app, CGameCtnChallenge& map, bool isForEdi
     : Map(&map), m_App(app), m_CustomItems(std::make_unique<CInstalledMapItems>(app, map))
 {
     map.CustomContents = m_CustomItems->GetCustomContents();
+    AreModelsMissing = !map.CollectMissingModels().empty();
     if (isForEditor || !map.Grid) map.InitChallenge(GetMapOverrides(app), !isForEditor);
     BindVariables();
     app.Game.Map = &map;

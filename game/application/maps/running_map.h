@@ -40,6 +40,9 @@ public:
     void BindVariables(); // gives the map the script variables of the current player
 
     const CMwNodRef<CGameCtnChallenge> Map;
+    // Set if blocks or items of the map are missing on this machine. Runs do not count then, because the course may be
+    // easier.
+    bool AreModelsMissing = false;
 
 private:
     void ReleaseVariables();

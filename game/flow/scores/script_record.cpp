@@ -1,6 +1,7 @@
 #include "game/flow/scores/script_record.h"
 
 #include "game/application/ctn_app.h"
+#include "game/application/maps/running_map.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/local_game.h"
 #include "game/map/document/challenge.h"
@@ -16,7 +17,7 @@ void StoreScriptMedal(const CGameCtnApp& app, const CGamePlaygroundScript::SSolo
     CGamePlayerProfile* const player = app.Game.Profile.Get();
     CGamePlayerProfileChunk_GameScores* const own = player ? player->GameScores.Get() : nullptr;
     const bool isOwn = record.Score->User && record.Score->User.Get() == app.Game.LocalPlayer.Get();
-    if (!map || !own || !isOwn || !IsPlayMode(app.LocalGame.Kind)) return;
+    if (!map || !own || !isOwn || !IsPlayMode(app.LocalGame.Kind) || app.GetRunningMap()->AreModelsMissing) return;
     SGamePlayerMapScore* const known = own->Maps.Get(map->Identifier);
     if (!known || known->Medal >= u32(record.Medal)) return;
     known->Medal = u32(record.Medal);

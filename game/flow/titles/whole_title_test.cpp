@@ -24,6 +24,7 @@
 #include "game/flow/titles/install.h"
 #include "game/flow/titles/load.h"
 #include "game/local_game.h"
+#include "game/map/blocks/anchored_object.h"
 #include "game/map/blocks/block_skin.h"
 #include "game/map/catalog/catalog.h"
 #include "game/map/catalog/collector_list.h"
@@ -265,6 +266,25 @@ TEST_F(WholeTitle, ARunThatIsGivenUpIsNotKept)
         ASSERT_EQ(file && file->Exists(), hasFinished);
         if (file) EXPECT_NE(ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary.BestTime, kNoScore);
     }
+}
+
+// The player may play a map although items are missing here, but the course may be easier without them.
+TEST_F(WholeTitle, ARunOnAnIncompleteMapIsNotKept)
+{
+    const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"Oasis");
+    map->AnchoredObjects.emplace_back(new CGameCtnAnchoredObject)->Identifier = Environment.Ident(CMwId("Wall"));
+    CSystemArchiveNod::SaveNodToFile(u"Maps\\Oasis.Map.Kvz", *map, Environment.Files->GetUserFolder());
+    Open();
+    ASSERT_TRUE(Launch()) << GetState();
+    ChooseMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+    ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameAskYesNo"; })) << GetState();
+    Answer(Game->BasicDialogs->Dialogs, "ButtonYes");
+    ASSERT_TRUE(Drive()) << GetState();
+    ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+    const auto& scores = Game->Game.Profile->GameScores;
+    EXPECT_FALSE(scores && scores->Maps.Find(map->Identifier.Id));
+    const CSystemFid* const replay = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");
+    EXPECT_FALSE(replay && replay->Exists());
 }
 
 // The author of a map drives two cars for its cut scenes, one after the other.

@@ -2,6 +2,8 @@
 
 #include "core/log.h"
 #include "core/text/format.h"
+#include "core/text/user_text.h"
+#include "game/application/content/catalog.h"
 #include "game/application/ctn_app.h"
 #include "game/application/input_routing.h"
 #include "game/application/maps/checks.h"
@@ -17,6 +19,7 @@
 #include "game/session/downloads/downloads.h"
 #include "game/session/file_transfer.h"
 #include "game/session/messages/ctn_form.h"
+#include "game/session/play/players_ui.h"
 #include "game/session/players.h"
 #include "game/session/role.h"
 #include "game/session/rounds/dialogs.h"
@@ -59,6 +62,8 @@ static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, const CGameCtnChal
     const u32 most = std::min(g_GameNetTuning.MaxMapSize, CGameCtnNetForm::kMaxMapFile);
     const CFastStringInt& name = info.GetFid() ? info.GetFid()->FileName : info.Name;
     LogOfServer(session, FormatArgs(u"Loading map %1 (%2)...", { name, WidenLatin1(uid.GetText()) }));
+    // The host's guests soon get a list of the files that the models need, so it must not come from old models.
+    if (session.App) ReleaseModelsIfChangedOnDisk(*session.App);
     SGameMapFile file = ReadMapFile(info.GetFid(), most);
     CFastStringInt error = file.Map ? CheckRoundMap(session, *file.Map, uid) : file.Error;
     if (error.empty() && session.App && !file.Map->TryLoadScene(GetMapOverrides(*session.App)))
@@ -120,6 +125,9 @@ CMwRoutineOf<bool> HostNextMap(CGameCtnNetwork& session)
         }
         error = LoadMapToHost(session, *map);
         if (error.empty()) break;
+        CFastStringInt line = FormatArgs(u"$<%1$>: %2", { map->Name, TellMapFailed(error) });
+        MakeOneLine(line);
+        session.PlayersUI->ShowServerChat(line);
     }
     if (!error.empty() && !GoOnWithFormerMap(session)) {
         session.ErrorText = TellMapFailed(error);

@@ -349,10 +349,11 @@ TEST_F(NetRounds, DamagedMapsAreLeftOut)
     EXPECT_NE(Log.Text.find("Could not load map!\nFile corrupted?"), Log.Text.npos) << Log.Text;
     EXPECT_TRUE(Host.Machine->Played.empty());
 
-    Host.Machine->Rounds = 1;
     Host.StartHosting({ bad("A"), Host.AddMap("GoodMapOfThisServer00000001", u"Good"), bad("C") });
-    for (int i = 0; i < 1000 && Host.IsPlaying; ++i) Host.Step();
+    for (int i = 0; i < 1000 && Host.Machine->Played.empty(); ++i) Host.Step();
     EXPECT_EQ(Host.Machine->Played, std::vector<std::string>{ "Good" });
+    ASSERT_EQ(Host.Machine->Chat.Texts.size(), 1u);
+    EXPECT_EQ(ToUtf8(Host.Machine->Chat.Texts[0]), "$<A$>: Could not load map! File corrupted?");
 }
 
 // The host saves a new version of the only map, validates it later, and copies it for longer than a round takes. The
