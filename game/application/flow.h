@@ -59,8 +59,8 @@ public:
         // Each seat has a list with one entry: the profile of the player who sits there, or null if the seat is free.
         std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> ProfilesBySeat;
         std::vector<SPlayerDevice> Devices; // the input device of each player
-        // Whether the first player, who has the keyboard, has driven with a pad that nobody had chosen.
-        bool HasFirstTakenPad = false;
+        // For each player: the device that this one drives with although nobody has chosen it in the menus, if any.
+        std::vector<CMwId> SpareDevices;
         SPlayScreens ScreenLayout = {};
         std::vector<SLocalPlayer> Players = {}; // the players of the running game
 
@@ -119,6 +119,7 @@ public:
         EGameState Next = kStateLocalEnd; // what comes next: the end, another map, or the same map again
         // For hot seats: the player has left the map by the menu, or without reaching the finish.
         bool HasGivenUp = false;
+        bool HasRetired = false;         // the player has given up only the present turn, so HasGivenUp is also set
         bool RepeatsMap = false;         // if Next is kStateLocalInit, the playlist stays at its present map
         std::optional<u32> NextMap = {}; // the next map's place in the playlist, if the mode has chosen it
         u32 ResetCount = 0;              // how often the player has begun the map anew

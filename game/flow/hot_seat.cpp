@@ -53,7 +53,7 @@ CMwRoutineOf<CGameFlow::SPlayed> CHotSeat::PlayRun(CMwRoutineOf<CGameFlow::SPlay
     const bool isTimeUp = m_TurnTime && m_TimeLeft == 0;
     // Without a time limit, a turn is one run, so a restart ends it.
     m_IsTurnOver = isTimeUp || !m_TurnTime || played.HasGivenUp;
-    if (played.HasGivenUp && !isTimeUp) {
+    if (played.HasGivenUp && !played.HasRetired && !isTimeUp) {
         m_Turn = 0; // if another map follows, the first player has the first turn there
         co_return played;
     }

@@ -33,6 +33,7 @@ CMwRoutineOf<CGameFlow::SPlayed> ShowLocalMenuOnRequest(CGameCtnApp& app)
         const CPausedGame paused(game);
         const EInGameAction action = co_await RunInGameMenu(GetSession(app));
         if (action == EInGameAction::Leave) co_return { .HasGivenUp = true };
+        if (action == EInGameAction::Retire) co_return { .HasGivenUp = true, .HasRetired = true };
         if (action == EInGameAction::RestartMap) co_return { .Next = kStateLocalPlaying, .ResetCount = 1 };
         // If there is no other map, the game ends.
         if (action == EInGameAction::NextMap)

@@ -25,14 +25,10 @@ CFastStringInt GetModeScriptName(const CGameCtnApp& app)
     return campaign && !campaign->ModeScriptName.empty() ? campaign->ModeScriptName : app.SoloModeScriptName;
 }
 
-// Returns whether the map is to be played by a mode script. A race map is played by a script only if the title, the
-// campaign or the author who tests the map names a mode.
+// Returns whether the map is to be played by a mode script. A race map can also be played without one.
 static bool IsForMode(const CGameCtnApp& app)
 {
-    if (!app.GetChallenge()->IsRaceMapType()) return true;
-    const bool isTested = dynamic_cast<const CGameCtnEditorCommon*>(app.Editor.Nod());
-    const bool isShared = !isTested && app.LocalGame.Kind == kLocalSplitScreen;
-    return !(isShared ? app.Flow->SplitScreen.ModeScriptName : GetModeScriptName(app)).empty();
+    return !app.GetChallenge()->IsRaceMapType() || !GetModeScriptName(app).empty();
 }
 
 CMwRoutineOf<CGameFlow::SPlayed> PlayMapByMode(CGameCtnApp& app, CModeRules& rules, u32 nextMap)

@@ -96,8 +96,7 @@ TEST(ModeRules, ResetTheScriptSettingsForEachGame)
     }
 }
 
-// Race maps have no script if neither the title nor the campaign names a mode, not even the usual script of split
-// screens.
+// Race maps have no script if neither the title nor the campaign names a mode. Split screens have a usual one.
 TEST(ModeRules, RaceMapsHaveNoScriptUnlessAModeIsNamed)
 {
     const struct {
@@ -110,7 +109,7 @@ TEST(ModeRules, RaceMapsHaveNoScriptUnlessAModeIsNamed)
         { u"Skarnvelde\\Race", u"Short", kLocalMap, true },
         { u"Race", u"", kLocalMap, false },
         { u"Race", u"Short", kLocalSplitScreen, true },
-        { u"Race", u"", kLocalSplitScreen, false },
+        { u"Race", u"", kLocalSplitScreen, true },
         { u"Duel", u"", kLocalSplitScreen, true },
     };
     for (const auto& [type, mode, kind, isRuled] : cases) {

@@ -70,7 +70,10 @@ static void TellPlayersApart(const CGameCtnApp& app, const CInputPort& port, SIn
             // A player who does not share the keyboard has all of its keys.
             if (user == game.Devices.end()) user = std::ranges::find(game.Devices, used.Device, &SPlayerDevice::Device);
             const bool moves = action && !IsCommonPlayAction(action) && device.GetKind() != EInputDeviceKind::Mouse;
-            if (user != game.Devices.end() || moves) input = InputOfPlayer(u32(user - game.Devices.begin()), input);
+            // Devices that nobody has chosen are told apart, too, because different players may take them.
+            const u32 spare = user == game.Devices.end() ? i : 0;
+            if (user != game.Devices.end() || moves)
+                input = InputOfPlayer(u32(user - game.Devices.begin()) + spare, input);
         }
 }
 
@@ -104,10 +107,12 @@ void CGamePlaygroundBasic::OnInputSettingsChanged()
     LetArrowKeysFly();
 }
 
-// Returns the input of a key or button that no player at this machine has chosen to drive with.
-static const SInputDesc* InputOfNobody(const CGameCtnApp& app, const SInputDesc* input)
+// Returns whether no player at this machine has chosen to drive with the key or button of this input.
+static bool IsOfNobody(const CGameCtnApp& app, const SInputDesc* input)
 {
-    return InputOfPlayer(u32(app.Flow->SplitScreen.Devices.size()), CommonInput(input));
+    for (u32 player = 0; player < app.Flow->SplitScreen.Devices.size(); ++player)
+        if (InputOfPlayer(player, CommonInput(input)) == input) return false;
+    return true;
 }
 
 // An arrow key moves the free camera even if it is bound to another action, such as one for driving. The arrow keys of
@@ -125,9 +130,7 @@ void CGamePlaygroundBasic::LetArrowKeysFly()
                                              { &keys.Left, SInputKey("LEFT") },
                                              { &keys.Right, SInputKey("RIGHT") } })
             if (const SInputDesc* const input = m_ActionMap->FindInput(keyboard, arrow))
-                *action = player == 0 && input == InputOfNobody(*App, input)
-                              ? input
-                              : InputOfPlayer(player, CommonInput(input));
+                *action = player == 0 && IsOfNobody(*App, input) ? input : InputOfPlayer(player, CommonInput(input));
     }
 }
 
@@ -302,7 +305,7 @@ void CGamePlaygroundBasic::ProcessInputs()
 void CGamePlaygroundBasic::MoveOrSwitchCamera(const SInputDesc* playerInput, const SInputValue& event)
 {
     for (u32 player = 0; player < GameTerminals.size(); ++player) {
-        const bool isForFirst = player == 0 && playerInput == InputOfNobody(*App, playerInput);
+        const bool isForFirst = player == 0 && IsOfNobody(*App, playerInput);
         if (InputOfPlayer(player, event.Input) != playerInput && !isForFirst) continue;
         const CMwNodRef<CGameTerminal> screen = GameTerminals[player];
         screen->OnInputEvent(GetTarget(*screen).IsForSpectator() ? CGameTerminal::kWatching : CGameTerminal::kPlaying,

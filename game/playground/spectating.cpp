@@ -34,6 +34,42 @@ CGamePlayer* CGamePlayground::FindPlayerByLogin(const CFastString& login) const
 
 CGamePlayerInfo* CGamePlayground::GetLocalPlayerInfo() const { return App ? App->Game.LocalPlayer.Get() : nullptr; }
 
+// Returns the state of `input` for a player of a shared screen, whose own device gives `value`. A device that nobody
+// has chosen is for a player with nothing to drive with. If there is none, it is for the first player, unless this one
+// has chosen a pad. It stays with the player who drives with it.
+static u32 AddSpareDevices(CGameFlow::SSplitScreen& game, const CInputPort& port, u32 seat, const SInputDesc* input,
+                           u32 value)
+{
+    const u32 count = u32(game.Devices.size());
+    game.SpareDevices.resize(count);
+    const auto find = [&](CMwId id) {
+        const CInputDevice* const device = port.FindDeviceByInstanceId(id).Device;
+        return device && device->IsPluggedIn() ? device : nullptr;
+    };
+    const auto hasNone = [&](u32 player) {
+        return !find(game.Devices[player].Device) && !find(game.SpareDevices[player]);
+    };
+    bool isNeeded = false;
+    for (u32 i = 0; i < count; ++i) isNeeded |= hasNone(i);
+    const CInputDevice* const own = find(game.Devices[seat].Device);
+    const bool hasKeyboard = own && own->GetKind() == EInputDeviceKind::Keyboard;
+    if (value != 0) {
+        // The player has gone back to the own device. A key may be hit by accident, which must not give the spare
+        // device to a friend who needs one.
+        if (!isNeeded || !hasKeyboard) game.SpareDevices[seat] = {};
+        return value;
+    }
+    const bool mayTake = isNeeded ? hasNone(seat) : seat == 0 && hasKeyboard;
+    for (u32 i = 0; i < port.ConnectedDevices.size() && value == 0; ++i) {
+        const CMwId spare = port.ConnectedDevices[i]->InstanceId;
+        const bool isTaken = std::ranges::count(game.SpareDevices, spare) != 0;
+        if (isTaken ? spare != game.SpareDevices[seat] : !mayTake) continue;
+        value = port.GetInputState(InputOfPlayer(count + i, input)).Value;
+        if (value != 0) game.SpareDevices[seat] = spare;
+    }
+    return value;
+}
+
 SInputValue CGamePlayground::GetInputState(const CGamePlayer& player, const SInputDesc* input) const
 {
     const CInputPort* const port = App ? App->InputPort.Get() : nullptr;
@@ -46,23 +82,10 @@ SInputValue CGamePlayground::GetInputState(const CGamePlayer& player, const SInp
     const u32 seat = found == sharing.end() ? 0 : u32(found - sharing.begin());
     const bool waits = user && user->ForcedSpectator; // the player waits for the others before the round
     if (waits || GetUIValues(seat).ForceSpectator) return { input };
-    const SInputValue state = port->GetInputState(InputOfPlayer(seat, input));
-    const auto& devices = App->Flow->SplitScreen.Devices;
-    if (state.Value != 0 || found == sharing.end() || seat >= devices.size()) return { input, state.Value };
-    // Devices that nobody has chosen are for a player whose own one is unplugged. If there is none, they are for the
-    // first player, unless this one has chosen a pad: two friends may just have taken two pads. The first player then
-    // keeps driving with that pad, also if the friend's one loses its battery.
-    const auto find = [&](const SPlayerDevice& each) {
-        const CInputDevice* const device = port->FindDeviceByInstanceId(each.Device).Device;
-        return device && device->IsPluggedIn() ? device : nullptr;
-    };
-    const CInputDevice* const first = find(devices[0]);
-    const bool isForFirst = first && first->GetKind() == EInputDeviceKind::Keyboard &&
-                            (App->Flow->SplitScreen.HasFirstTakenPad || std::ranges::all_of(devices, find));
-    if (isForFirst ? seat != 0 : find(devices[seat]) != nullptr) return { input };
-    const u32 value = port->GetInputState(InputOfPlayer(u32(devices.size()), input)).Value;
-    if (isForFirst && value != 0) App->Flow->SplitScreen.HasFirstTakenPad = true;
-    return { input, value };
+    const u32 value = port->GetInputState(InputOfPlayer(seat, input)).Value;
+    CGameFlow::SSplitScreen& game = App->Flow->SplitScreen;
+    const bool isSharing = found != sharing.end() && seat < game.Devices.size();
+    return { input, isSharing ? AddSpareDevices(game, *port, seat, input, value) : value };
 }
 
 CMwNodRef<CGameTerminal> CGamePlayground::NewGameTerminal() { return new CGameTerminal; }

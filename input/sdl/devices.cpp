@@ -125,6 +125,7 @@ void CInputDeviceDx8Pad::Attach(SDL_Joystick* joystick, bool enableRumble)
     InputNotAvailable = true;
     EnableRumble(enableRumble);
     if (!joystick) return;
+    for (SAxis& axis : m_Axes) axis.MustBeReleased = true;
     const char* const name = m_Sdl.JoystickName(joystick);
     DeviceModelName = InstanceName = FromUtf8(name ? name : "");
     ListObjects();
@@ -181,31 +182,34 @@ bool CInputDeviceDx8Pad::HasAxes() const
     return !m_Objects.empty() && m_Objects[0].Info.ValueKind == EInputValueKind::Axis;
 }
 
-void CInputDeviceDx8Pad::FindRests(int sdlIndex)
+void CInputDeviceDx8Pad::FindRests()
 {
-    constexpr int kEnd = 32767;
-    const int count = m_Sdl.JoystickNumAxes(m_Joystick);
-    const auto getEnd = [this](int axis) { return m_Sdl.JoystickGetAxis(m_Joystick, axis) / kEnd; }; // 0: at neither
-    if (int(m_Axes.size()) != count) { // otherwise the pad was here before, and its rests are known
-        m_Axes.assign(size_t(count), {});
-        char* const known = m_Sdl.GameControllerMappingForDeviceIndex(sdlIndex);
-        const CFastString mapping = known ? known : ""; // for example "...,lefty:a1,lefttrigger:a2,..."
-        m_Sdl.free(known);
-        // All pedals of a wheel rest at the same end, and some of them may be pressed now. Until somebody moves a
-        // wheel, the system gives the lower end for each axis, also for the first one, which steers. Most pedals rest
-        // at the upper end.
-        int sum = 0;
-        for (int axis = 1; axis < count; ++axis) sum += getEnd(axis);
-        const int endOfPedals = sum < 0 && getEnd(0) >= 0 ? -1 : 1;
-        for (int axis = 0; axis < count; ++axis) {
-            int end = getEnd(axis);
-            if (IsWheel() && end != 0) end = axis == 0 ? 0 : endOfPedals;
-            for (const auto& [part, rest] : { std::pair("x", 0), { "y", 0 }, { "trigger", -1 } })
-                if (mapping.find(Format("%s:a%d,", part, axis)) != CFastString::npos) end = rest;
-            m_Axes[size_t(axis)].Rest = end * kEnd;
-        }
+    std::vector<int> values(size_t(m_Sdl.JoystickNumAxes(m_Joystick)));
+    for (size_t axis = 0; axis < values.size(); ++axis) values[axis] = m_Sdl.JoystickGetAxis(m_Joystick, int(axis));
+    if (std::ranges::count(values, -32768) == std::ssize(values)) return;
+    int index = 0;
+    while (index < m_Sdl.NumJoysticks() && m_Sdl.JoystickGetDeviceInstanceID(index) != GetJoystickId()) ++index;
+    char* const known = m_Sdl.GameControllerMappingForDeviceIndex(index);
+    const CFastString mapping = known ? known : ""; // for example "...,lefty:a1,lefttrigger:a2,dpup:-a3,..."
+    m_Sdl.free(known);
+    // Even a stick that is being moved for the first time is still near the middle.
+    const int middle = IsWheel() ? 4096 : 16384;
+    const auto getEnd = [&](int value) { return int(value > middle) - int(value < -middle); };
+    // All pedals of a device rest at the same end, but some may be pressed now, also by half. If as many are at either
+    // end, those of a wheel rest at the upper one, and others at the lower one.
+    const size_t firstPedal = IsWheel() ? 1 : 0; // the first axis of a wheel steers
+    int sum = IsWheel() ? 1 : -1;
+    for (size_t axis = firstPedal; axis < values.size(); ++axis) sum += 2 * getEnd(values[axis]);
+    const int endOfPedals = sum > 0 ? 1 : -1;
+    const bool hasPedals = IsWheel() || std::ranges::count(values, 0, getEnd) == 0; // other devices have a stick
+    m_Axes.assign(values.size(), {});
+    for (size_t axis = 0; axis < values.size(); ++axis) {
+        int end = axis < firstPedal ? 0 : getEnd(values[axis]);
+        if (hasPedals && end != 0) end = endOfPedals;
+        for (const auto& [part, rest] : { std::pair("x:", 0), { "y:", 0 }, { "-", 0 }, { "+", 0 }, { "trigger:", -1 } })
+            if (mapping.find(Format("%sa%d,", part, int(axis))) != CFastString::npos) end = rest;
+        m_Axes[axis].Rest = end * 32767;
     }
-    for (int axis = 0; axis < count; ++axis) m_Axes[size_t(axis)].MustBeReleased = IsHeld(axis);
 }
 
 bool CInputDeviceDx8Pad::IsHeld(int axis) const
@@ -217,7 +221,7 @@ bool CInputDeviceDx8Pad::IsHeld(int axis) const
 // otherwise it would count as pressed while it rests.
 float CInputDeviceDx8Pad::ConvertAxisValue(int axis, s16 value) const
 {
-    const auto [rest, mustBeReleased] = m_Axes[size_t(axis)];
+    const auto [rest, mustBeReleased] = size_t(axis) < m_Axes.size() ? m_Axes[size_t(axis)] : SAxis();
     if (mustBeReleased) return 0;
     const s32 raw = rest == 0 ? value + 32768 : (rest < 0 ? 49152 : 16384) + value / 2;
     return CInputPortDx8::ShapeAxis(raw, IsWheel());
@@ -313,6 +317,7 @@ bool CInputDeviceDx8Pad::PollHardware(u32 now, bool)
         Attach(nullptr, false);
         return false;
     }
+    if (int(m_Axes.size()) != m_Sdl.JoystickNumAxes(m_Joystick)) FindRests();
     for (size_t axis = 0; axis < m_Axes.size(); ++axis)
         m_Axes[axis].MustBeReleased = m_Axes[axis].MustBeReleased && IsHeld(int(axis));
     if (CanRumble) UpdateRumble(now);

@@ -58,8 +58,6 @@ class CInputDeviceDx8Pad : public CInputDevice {
 
     // Gives the pad the joystick that was plugged in, or null if the pad's joystick was unplugged.
     void Attach(SDL_Joystick* joystick, bool enableRumble);
-    // Finds out where the axes stand if nobody moves them. To be called after a joystick was attached.
-    void FindRests(int sdlIndex);
     void EnableRumble(bool isEnabled);
     bool IsPluggedIn() const override { return m_Joystick && m_Sdl.JoystickGetAttached(m_Joystick); }
     bool IsWheel() const override { return m_Sdl.JoystickGetType(m_Joystick) == SDL_JOYSTICK_TYPE_WHEEL; }
@@ -94,9 +92,12 @@ private:
     };
     struct SAxis {
         int Rest = 0;                // 0 for sticks, an end of the range for triggers and pedals
-        bool MustBeReleased = false; // the axis was held when the pad was plugged in, so no car may start by it yet
+        bool MustBeReleased = true;  // the axis reads 0, because it may have been held since the pad was plugged in
     };
     void ListObjects();
+    // Finds out where the axes stand if nobody moves them. Does nothing before the first event of the device, because
+    // until then, SDL gives the lower end for each axis.
+    void FindRests();
     bool IsHeld(int axis) const; // a trigger or pedal: by more than half; a stick: at the lower end
     void UpdateRumble(u32 now);
     float ConvertAxisValue(int axis, s16 value) const;
@@ -104,7 +105,7 @@ private:
     const SSdl& m_Sdl;
     SDL_Joystick* m_Joystick = nullptr; // null while it is unplugged
     std::vector<SObject> m_Objects;
-    std::vector<SAxis> m_Axes; // by SDL's number; also kept while the pad is unplugged
+    std::vector<SAxis> m_Axes; // by SDL's number; empty before FindRests; also kept while the pad is unplugged
     u32 m_LastRumbleTime = 0;
     bool m_IsRumbling = false;
 };

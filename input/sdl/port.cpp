@@ -248,7 +248,6 @@ void CInputPortDx8::AddGameControllers()
         pad->DeviceModelId = CMwId::FromUniqueName(model);
         pad->InstanceId = id;
         pad->Attach(joystick, m_EnablesRumble);
-        pad->FindRests(i);
     }
 }
 

@@ -460,6 +460,7 @@ TEST_F(SdlInput, AnAxisAtRestReadsZero)
             NextEvents();
             Port->SyncDeviceActionMaps();
             Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
+            NextEvents();
             const CInputDevice& pad = *Port->FindDeviceByKind(EInputDeviceKind::Pad, 0).Device;
             if (rest != 0) EXPECT_EQ(std::bit_cast<float>(pad.GetObjectState(axis)), 0) << "it was not released yet";
             move(rest);
@@ -472,32 +473,74 @@ TEST_F(SdlInput, AnAxisAtRestReadsZero)
         }
 }
 
-// Until somebody moves a wheel, the system does not know where its axes are, and gives the lower end for each.
-TEST_F(SdlInput, PedalsOfAWheelThatNobodyHasMovedAreNotPressed)
+// Until somebody moves a device, the system does not know where its axes are, and gives the lower end for each.
+TEST_F(SdlInput, AxesThatNobodyHasMovedReadZero)
 {
-    const int index = AddPad(SDL_JOYSTICK_TYPE_WHEEL);
-    const auto move = [&](Sint16 steering, Sint16 pedals) {
+    constexpr Sint16 kUnknown = -32768;
+    const struct {
+        SDL_JoystickType Type;
+        Sint16 First;       // of all axes, when the game starts
+        Sint16 Rest, Moved; // of all axes but the first one, which steers
+        float Read;         // when they are moved
+    } cases[] = {
+        { SDL_JOYSTICK_TYPE_WHEEL, kUnknown, 32767, 0, 0.5f }, // pedals
+        { SDL_JOYSTICK_TYPE_WHEEL, kUnknown, -32768, 0, -0.5f },
+        { SDL_JOYSTICK_TYPE_WHEEL, 10000, 32767, 0, 0.5f }, // half pressed
+        { SDL_JOYSTICK_TYPE_FLIGHT_STICK, kUnknown, 0, 16384, -0.5f },
+    };
+    for (const auto& [type, first, rest, moved, shaped] : cases) {
+        SCOPED_TRACE(testing::Message() << type << " at " << rest);
+        const int index = AddPad(type);
+        const auto move = [&](Sint16 steering, Sint16 others) {
+            SDL_Joystick* const joystick = GetSdl()->JoystickOpen(index);
+            for (int axis = 0; axis < 6; ++axis)
+                GetSdl()->JoystickSetVirtualAxis(joystick, axis, axis == 0 ? steering : others);
+            GetSdl()->JoystickUpdate();
+            GetSdl()->JoystickClose(joystick);
+        };
+        move(first, first);
+        Start();
+        Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
+        const CInputDevice& device = *Port->FindDeviceByKind(EInputDeviceKind::Pad, 0).Device;
+        const auto read = [&](u32 axis) {
+            NextEvents();
+            return std::bit_cast<float>(device.GetObjectState(axis));
+        };
+        EXPECT_TRUE(read(1) == 0 || first != kUnknown);
+        move(100, rest);
+        EXPECT_EQ(read(1), 0);
+        EXPECT_NEAR(read(0), 0, 0.01f);
+        move(16384, moved);
+        EXPECT_NEAR(read(1), shaped, 0.1f);
+        EXPECT_NEAR(read(0), -0.5f, 0.1f);
+        GetSdl()->JoystickDetachVirtual(index);
+        NextEvents();
+    }
+}
+
+// The player presses a pedal while a map is loading, and has touched none of them before.
+TEST_F(SdlInput, APedalComesToRestAlsoIfItIsFirstSeenPressed)
+{
+    const int index = AddPad(SDL_JOYSTICK_TYPE_UNKNOWN);
+    const auto press = [&](Sint16 pedal) {
         SDL_Joystick* const joystick = GetSdl()->JoystickOpen(index);
         for (int axis = 0; axis < 6; ++axis)
-            GetSdl()->JoystickSetVirtualAxis(joystick, axis, axis == 0 ? steering : pedals);
+            GetSdl()->JoystickSetVirtualAxis(joystick, axis, axis == 1 ? pedal : -32768);
         GetSdl()->JoystickUpdate();
         GetSdl()->JoystickClose(joystick);
     };
-    move(-32768, -32768);
+    press(-32768);
     Start();
     Port->SetActionMap(Port->MenuInputsMap, EInputsMode::NotTimed);
-    const CInputDevice& wheel = *Port->FindDeviceByKind(EInputDeviceKind::Pad, 0).Device;
-    const auto read = [&](u32 axis) {
+    const CInputDevice& pedals = *Port->FindDeviceByKind(EInputDeviceKind::Pad, 0).Device;
+    for (const float read : { 0, -1 }) { // at first, it must be released
+        press(32767);
         NextEvents();
-        return std::bit_cast<float>(wheel.GetObjectState(axis));
-    };
-    EXPECT_EQ(read(1), 0);
-    move(100, 32767);
-    EXPECT_EQ(read(1), 0);
-    EXPECT_NEAR(read(0), 0, 0.01f);
-    move(16384, 0);
-    EXPECT_NEAR(read(1), 0.5f, 0.01f);
-    EXPECT_NEAR(read(0), -0.5f, 0.01f);
+        EXPECT_NEAR(std::bit_cast<float>(pedals.GetObjectState(1)), read, 0.01f);
+        press(-32768);
+        NextEvents();
+        EXPECT_EQ(std::bit_cast<float>(pedals.GetObjectState(1)), 0);
+    }
 }
 
 // A wheel is held still through a long bend, and then let go.

@@ -324,8 +324,10 @@ TEST_F(LocalPedals, ArrowKeysFlyTheFirstCameraIfBothPlayersHavePads)
 // Ann has the keyboard, but may also drive with the spare pad.
 TEST_F(LocalPedals, ASparePadIsForWhoeverNeedsItFirst)
 {
-    auto bobs = std::make_unique<SPad>();
-    const SPad spare;
+    CreatePlayerProfile(*Game, u"Carl");
+    WriteMember(*Game->Menus, "SplitScreen_3Players", true);
+    auto bobs = std::make_unique<SPad>(), carls = std::make_unique<SPad>();
+    const SPad spare, other;
     Frames(5);
     const CPadRace& race = ShareScreen();
     const auto isDriving = [&](u32 player) { return race.GetInputState(*race.Players[player], &kPedal).Value != 0; };
@@ -335,10 +337,22 @@ TEST_F(LocalPedals, ASparePadIsForWhoeverNeedsItFirst)
     EXPECT_TRUE(!isDriving(0) && isDriving(1)) << "Bob has lost his";
     bobs = std::make_unique<SPad>();
     Frames(5);
-    EXPECT_TRUE(isDriving(0) && !isDriving(1)) << "Ann need not take the keyboard";
-    bobs = nullptr;
+    EXPECT_TRUE(!isDriving(0) && isDriving(1)) << "Bob still has it in his hands";
+    bobs->SetButton(0, true);
     Frames(5);
-    EXPECT_TRUE(isDriving(0) && !isDriving(1)) << "Ann goes on with it";
+    EXPECT_TRUE(isDriving(0) && isDriving(1)) << "Ann need not take the keyboard";
+    bobs = nullptr;
+    Press(SDL_SCANCODE_UP);
+    Frames(5);
+    EXPECT_TRUE(isDriving(0) && !isDriving(1)) << "Ann goes on with it, though she has touched a key";
+    other.SetButton(0, true);
+    Frames(5);
+    EXPECT_TRUE(isDriving(0) && isDriving(1)) << "Bob has found another one";
+    carls = nullptr;
+    bobs = std::make_unique<SPad>();
+    bobs->SetButton(0, true);
+    Frames(5);
+    EXPECT_TRUE(isDriving(1) && isDriving(2)) << "Bob has handed it to Carl";
 }
 
 TEST_F(LocalPlayers, TakeTurns)
@@ -385,6 +399,18 @@ TEST_F(LocalPlayers, MayRaceAgainUntilTheirTimeIsUp)
     BeginTurn("Ann");
     Press(SDL_SCANCODE_ESCAPE);
     EXPECT_TRUE(IsInMenus()) << GetState();
+}
+
+TEST_F(LocalPlayers, RetireOnlyFromTheirOwnTurn)
+{
+    Dialogs += "\nFrameDialogInGameMenu: Button ButtonRetire";
+    Start(u"Ann");
+    Bob = CreatePlayerProfile(*Game, u"Bob");
+    PlayHotSeat(0);
+    BeginTurn("Ann");
+    Press(SDL_SCANCODE_ESCAPE);
+    Do("DialogInGameMenu_OnRetire");
+    EXPECT_TRUE(IsCalled("Bob")) << GetState();
 }
 
 // The car got its skin after Bob had last played.

@@ -217,7 +217,8 @@ TEST_F(ShownMode, ShowsItsTextsOnASplitScreen)
 // Two players share one screen, and the mode gets the time limit that they have set in the menus.
 TEST_F(ShownMode, APartyLeadsTwoPlayersToOneScreen)
 {
-    Pages += "\nFrameMultiLocal: Button ButtonOk\nFrameSplitScreenMode: Button CardBack, Button ButtonOk, "
+    Pages += "\nFrameMultiLocal: Button ButtonOk, Button ButtonPlayersCount2"
+             "\nFrameSplitScreenMode: Button CardBack, Button ButtonOk, "
              "Button ButtonParty, Button ButtonTeam, Entry EntryTime";
     OnCreate = [this] {
         NameMembers(Game->Menus->FindPage("FrameSplitScreenMode"),
@@ -242,6 +243,8 @@ TEST_F(ShownMode, APartyLeadsTwoPlayersToOneScreen)
     }
     for (const u32 limit : { 90000, 60000 }) {
         Game->Menus->ShowPage(EMenuPage::LocalGames);
+        Frames(3);
+        EXPECT_TRUE(FindControlByName(menus->GetCurrentFrame(), "ButtonPlayersCount2")->IsVisualSelect());
         Answer(menus, "ButtonOk");
         ASSERT_EQ(GetPage(), "FrameSplitScreenMode");
         Press(SDL_SCANCODE_ESCAPE);

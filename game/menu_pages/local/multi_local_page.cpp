@@ -64,10 +64,10 @@ void CMultiLocalPage::MenuMultiLocal()
 
 void CMultiLocalPage::ShowPlayers()
 {
-    auto& screens = Menus.Part<CSplitScreenPages>();
-    FillPageGrid(FindGrid(), screens.FillSeats());
+    const FSeats& players = Menus.Part<CSplitScreenPages>().FillSeats();
+    FillPageGrid(FindGrid(), players);
     for (u32 i = 0; i < MenuMultiLocal_SetUsedPlayersCount.size(); ++i)
-        MenuMultiLocal_SetUsedPlayersCount[i] = screens.GetScreenCount() == i + 2;
+        MenuMultiLocal_SetUsedPlayersCount[i] = players.size() == i + 2;
 }
 
 // Sets the number of players after a click on one of the buttons. `counts` holds the states of all buttons, and the
@@ -75,8 +75,9 @@ void CMultiLocalPage::ShowPlayers()
 void CMultiLocalPage::OnCountPressed(const FCounts& counts)
 {
     auto& screens = Menus.Part<CSplitScreenPages>();
+    const size_t count = screens.FillSeats().size();
     for (u32 i = 0; i < counts.size(); ++i)
-        if (counts[i] != (screens.GetScreenCount() == i + 2)) {
+        if (counts[i] != (count == i + 2)) {
             screens.SetScreenCount(i + 2);
             break;
         }

@@ -189,7 +189,7 @@ void CSplitScreenPages::SetUpGame()
                     { "CompetitionPoints", MenuSplitScreenMode_CompetitionPoints } };
     game.ProfilesBySeat.clear();
     game.Devices.clear();
-    game.HasFirstTakenPad = false;
+    game.SpareDevices.clear();
     auto& devices = Menus.Part<CSplitScreenInputDevices>();
     devices.Refresh(); // ShowForm refreshes the devices, too, but a coop campaign can be opened without ShowForm
     for (u32 i = 0; i < m_Seats.size(); ++i) {

@@ -249,8 +249,8 @@ FAction FetchReplay(FSession session)
     co_return EInGameAction::None;
 }
 
-// Ends a game on this machine. In a networked game, the race goes on.
-FAction Retire(FSession session) { co_return session->IsInNetworkGame ? EInGameAction::None : EInGameAction::Leave; }
+// Gives up a run on this machine. In a networked game, the race goes on.
+FAction Retire(FSession session) { co_return session->IsInNetworkGame ? EInGameAction::None : EInGameAction::Retire; }
 
 template <EInGameAction Action> FAction Answer(FSession) { co_return Action; }
 

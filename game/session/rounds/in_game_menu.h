@@ -15,6 +15,7 @@ enum class EInGameAction : u32 {
     Leave,
     BindingsDone,
     BalanceTeams,
+    Retire,
 };
 
 // Shows the menu over the round, and carries out what the player chooses there. Returns what the round has to do then,
