@@ -165,8 +165,9 @@ TEST_F(VehicleStateTrack, IgnoresRepeatedAndFarFutureStates)
         EXPECT_NEAR(XAt(now - 350), 1.5f, 1e-4f);
         EXPECT_NEAR(XAt(now + 100), 6, 1e-4f);
     }
-    EXPECT_TRUE(Add(10, { 7, 0, 0 })); // the clock has started again at 0, so that this early state is taken
-    EXPECT_EQ(XAt(500), 7);
+    EXPECT_FALSE(Add(999000, { 99, 0, 0 }, 1000000)) << "this state came late";
+    EXPECT_TRUE(Add(999000, { 7, 0, 0 })); // the clock was set back by a second, so that this early state is taken
+    EXPECT_EQ(XAt(999500), 7);
 }
 
 TEST_F(VehicleStateTrack, BlendsFromAWrongExtrapolationToTheNewStates)

@@ -36,7 +36,7 @@ bool SVehicleStateTrack::AddState(CClassicBufferMemory& buffer, u32 time, EVehic
     SVehicleState state;
     if (!UnpackVehicleState(buffer, &state, kind)) return false;
     HasReceived = true;
-    Prune(now);
+    Prune(now, time);
     if (Between(now, time) > kMaxAhead ||
         (!m_StatesFromNewest.empty() && Between(m_StatesFromNewest[0].Time, time) <= 0))
         return false;
@@ -60,9 +60,10 @@ bool SVehicleStateTrack::AddState(CClassicBufferMemory& buffer, u32 time, EVehic
     return true;
 }
 
-void SVehicleStateTrack::Prune(u32 now)
+void SVehicleStateTrack::Prune(u32 now, u32 time)
 {
-    if (!m_StatesFromNewest.empty() && Between(now, m_StatesFromNewest[0].Time) > kMaxAhead)
+    const auto isFarAhead = [this](u32 from) { return Between(from, m_StatesFromNewest[0].Time) > kLongestGuess; };
+    if (!m_StatesFromNewest.empty() && isFarAhead(now) && isFarAhead(time))
         m_StatesFromNewest.clear(); // the clock was set back
     while (m_StatesFromNewest.size() > kFewestKept && Between(m_StatesFromNewest.back().Time, now) > kHistory)
         m_StatesFromNewest.pop_back();

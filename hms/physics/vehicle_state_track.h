@@ -34,7 +34,7 @@ private:
     };
     enum class EMode { Following, Extrapolating, Capped, Blending };
 
-    void Prune(u32 now);
+    void Prune(u32 now, u32 time); // makes room for a state at `time`
     bool IsNewestAJump() const;
     void ComputeVelocity();
     void StartBlending();

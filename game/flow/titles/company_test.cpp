@@ -2941,15 +2941,12 @@ TEST(Company, ADedicatedServerAndItsOwnerKeepTheirOwnData)
     EXPECT_EQ(game.Config->ProfileName, "") << "the owner's game uses this setting, too";
 }
 
-// A dedicated server that the command line gives a new profile fills this profile for its title. A player who uses the
-// profile in another program meanwhile keeps the settings.
-TEST(Company, ADedicatedServerKeepsTheSettingsOfWhoeverSharesItsProfile)
+// A program that the command line gives a new profile fills this profile for its title. A player who uses the profile
+// in another program meanwhile keeps the settings.
+TEST(Company, AProgramKeepsTheSettingsOfWhoeverSharesItsProfile)
 {
     SCompany game(u"Hall", ChoosePort());
-    game.OnCreate = [&] {
-        game.Game->Game.IsDedicatedServer = true;
-        game.Game->CommandLine.Options = { { "/title", u"Racing" }, { "/profile", u"Hall" } };
-    };
+    game.OnCreate = [&] { game.Game->CommandLine.Options = { { "/title", u"Racing" }, { "/profile", u"Hall" } }; };
     game.Open();
     ASSERT_TRUE(game.RunUntil([&] { return game.Game->LoadedDrovaTitle == game.Title; })) << game.GetState();
     game.Frames(10);

@@ -357,9 +357,10 @@ CMwRoutineOf<bool> LoadAndSetupDrovaTitle(CGameDrovaSphere& app, FTitle& title)
     wait.Hide();
     end.IsLoaded = co_await Load(app, title, !wait.IsCancelled());
     if (end.IsLoaded) {
-        // A new profile was just filled with default settings for this title. They are saved at once, so that they do
-        // not replace what a player with the same profile chooses meanwhile in another program.
-        if (app.Game.IsDedicatedServer) app.SaveCurrentProfile();
+        // A new profile was just filled with default settings for this title. They are saved at once, because the
+        // program may end at any time, and so that they do not replace what a player with the same profile chooses
+        // meanwhile in another program.
+        app.SaveCurrentProfile();
         co_return true;
     }
     wait.Show();

@@ -80,7 +80,7 @@ void CGameInputRelay::Start()
 {
     if (m_Command) return;
     m_ServerClock = m_ClientClock = { .Last = GameTime() };
-    m_NextReceiver = 0;
+    m_NextReceiver = m_LastUpdate = 0;
     CGameNetFormPlaygroundSync::s_RecordSize = GetRecordSize(); // records may arrive before the first `Update`
     m_Command = &CMwCmdBufferCore::s_Instance->GetBuffer(kMomentInputRouting)
                      .AddFastCall(MwBind<&CGameInputRelay::Update>(*this));
@@ -109,6 +109,7 @@ void CGameInputRelay::Update()
 {
     if (!IsPlaying(m_Session)) return;
     const u32 now = GameTime();
+    if (now < std::exchange(m_LastUpdate, now)) Reset(); // the clock was set back
     CGameNetFormPlaygroundSync::s_RecordSize = GetRecordSize();
     if (PlayerOf(*m_Session.LocalPlayer).LastSend >= now) return;
     SendLocalRecord(now);
@@ -257,7 +258,7 @@ std::vector<CGameInputRelay::SEntry> CGameInputRelay::BuildSendList(const CGameN
         const SPlayer* const sender = m_Players[other->GetPlayerId()].get();
         if (other.Get() == &receiver || other->IsInactive || !sender || sender->Records.empty()) continue;
         SPlayer::SRelayed& relayed = player.RelayedFrom[other->GetPlayerId()];
-        if (sender->Records.back().Time <= relayed.RecordTime || now < relayed.Time) continue;
+        if (sender->Records.back().Time == relayed.RecordTime || now < relayed.Time) continue;
         u32 distanceBand = 0;
         if (const CGameInputSource* const source = view ? SourceOf(*other) : nullptr)
             distanceBand = rates.GetBand(SquaredLength(source->GetPosition() - position));
@@ -288,6 +289,8 @@ void CGameInputRelay::Receive(const CGameNetFormPlaygroundSync& form, u8 sender)
         if (!source) continue;
         const u32 time = form.Time + (rest[1] | rest[2] << 8) - kTimeOffset;
         const std::span<const u8> bytes = rest.subspan(headerSize, size - headerSize);
+        // Drops later records from the future, because the sender's clock was set back after them.
+        PlayerOf(*player).Trim(0, std::max(time, now) + 1, 0);
         PlayerOf(*player).GetRecord(time) = { .Time = time, .Arrival = now, .Bytes = { bytes.begin(), bytes.end() } };
         OnRecordArrived(*source, time, bytes);
     }

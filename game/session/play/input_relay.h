@@ -85,6 +85,6 @@ private:
         u32 Last = 0, UnspentTime = 0;
         u32 Add(u32 now) { return UnspentTime += now - std::exchange(Last, now); }
     } m_ServerClock, m_ClientClock;
-    u32 m_NextReceiver = 0;
+    u32 m_NextReceiver = 0, m_LastUpdate = 0;
     std::array<std::unique_ptr<SPlayer>, 256> m_Players; // by player id
 };

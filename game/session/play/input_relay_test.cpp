@@ -152,6 +152,9 @@ TEST(InputRelay, NearPlayersComeFirst)
     send(50); // the players had sent these before that frame
     runTo(250);
     EXPECT_EQ(build(), "4:300 3:175 2:112 ");
+    RunFrames({ &host }, 150);
+    send(3000);
+    EXPECT_EQ(build(), "") << "these records came late, and later ones were passed on already";
     host->Server->Players.clear();
 }
 
@@ -283,4 +286,26 @@ TEST(InputRelay, GoesOnWhenDatagramsGetLost)
     round.Host->Server->Config.UseUdp = false;
     round.Run(1200);
     EXPECT_TRUE(isSeen());
+}
+
+// The host's computer has stood still for ten seconds, and so has the host's clock. The clocks of the others follow it
+// a moment later.
+TEST(InputRelay, GoesOnWhenClocksAreSetBack)
+{
+    SRound round;
+    const auto setClock = [](CPlayingMachine& machine, u32 time) {
+        machine.Do([&] { CMwCmdBufferCore::s_Instance->InitSimulationSchedule(time); });
+        for (const auto& [id, player] : machine.Players) player->LastReplayed = 0;
+    };
+    for (CPlayingMachine* const machine : round.Machines) setClock(*machine, 20000);
+    round.Run(300);
+    setClock(round.Host, 13000);
+    round.Run(10);
+    setClock(round.Ada, 13100), setClock(round.Bob, 13100);
+    round.Run(100);
+    const u8 ada = round.Ids[1], bob = round.Ids[2];
+    CTestPlayer* const seen[] = { &round.Host.PlayerOf(ada), &round.Bob.PlayerOf(ada), &round.Ada.PlayerOf(bob) };
+    for (CTestPlayer* const player : seen) player->Replayed = 0;
+    round.Run(300);
+    for (const CTestPlayer* const player : seen) EXPECT_GE(player->Replayed, 2u);
 }

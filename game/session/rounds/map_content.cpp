@@ -492,7 +492,10 @@ CGameMapNeeds::FNeeds CGameMapNeeds::FindNeeds() const
     };
     for (const FPack& file : m_Current.Files) add(file.Get(), kNeededNow);
     for (const FPack& file : m_Next.Files) add(file.Get(), kNeededNext);
-    add(m_Next.OwnFile.Get(), kNeededNow);
+    // If the next map is the current one, FetchMapOfServer fetches it.
+    const FPack& next = m_Next.OwnFile;
+    if (next && (next->IsReady() || next->Checksum != m_Session.GetCtnServerInfo().MapChecksum))
+        add(next.Get(), kNeededNow);
     if (m_Session.PackManager && m_Next.DecorationChecksum != SSha256())
         add(m_Session.PackManager->GetOrCreatePackDesc(m_Next.DecorationChecksum, u""), kNeededNext);
     if (const SGameCtnMapOverrides* const overrides = m_Session.GetMapOverrides()) {

@@ -172,6 +172,20 @@ TEST_F(NetRounds, EverybodyPlaysTheSameMapsOneAfterTheOther)
     }
 }
 
+// The next map is the same again, and files of next maps are fetched while a round runs.
+TEST_F(NetRounds, GuestsFetchTheOnlyMapOnce)
+{
+    g_NetTransferParams.ConnectJitter = g_NetTransferParams.ActivationDelay = 0;
+    g_NetTransferParams.SourceSettleTime = g_NetTransferParams.UploadSettleTime = 0;
+    Host.Machine->Rounds = 9;
+    Host.StartHosting({ Host.AddMap("FirstMapOfThisServer0000001", u"First") });
+    Join();
+    ASSERT_TRUE(StepUntil([&] { return !Host.IsPlaying && !Guest.IsPlaying; })) << Log.Text;
+    g_NetTransferParams = {};
+    Guest.Machine->CacheFolder->Browse(false);
+    EXPECT_EQ(Guest.Machine->CacheFolder->Leaves.size(), 1u);
+}
+
 // The owner of a server reads the next day what has happened. Players who only join keep no log.
 TEST_F(NetRounds, ServerKeepsALogForEachDay)
 {
