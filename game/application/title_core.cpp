@@ -18,6 +18,8 @@ MW_CLASS_TABLE(CGameDrovaTitleCore) = {
 CGameDrovaTitleCore::CGameDrovaTitleCore() = default;
 CGameDrovaTitleCore::~CGameDrovaTitleCore() = default;
 
+void CGameDrovaTitleCore::Attach(CGameDrovaSphere& app) { DrovaSphere = &app; }
+
 // By default, a core changes nothing: the application does the same as without a core.
 
 CMwNodRef<CGameEditorModule> CGameDrovaTitleCore::CreateEditorModule(u32) { return {}; }

@@ -20,7 +20,7 @@ class CGameDrovaTitleCore : public CGameNod {
 
     // The core is attached as long as one of its titles is loaded. The next core is attached before the former one is
     // detached.
-    virtual void Attach(CGameDrovaSphere& app) { DrovaSphere = &app; }
+    virtual void Attach(CGameDrovaSphere& app);
     virtual void Detach(CGameDrovaSphere&) { DrovaSphere = {}; }
 
     // The name of the set of input bindings for the players of this kind of game. A core with a set of its own

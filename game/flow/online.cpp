@@ -57,7 +57,7 @@ CMwRoutineOf<bool> CGameFlow::ConnectToInternet(std::function<bool()> isCancelle
     NoteFailure(App, error);
     const CFastStringInt& message = error.empty() ? server->BeforeSignInMessage : error;
     if (!message.empty() && !App.Game.IsDedicatedServer) co_await ShowMessage(App.BasicDialogs, message);
-    if (error.empty()) LogStep(App, "...OK");
+    if (error.empty()) LogStep(App, server->KnowsNoMasterServer ? "...None is known." : "...OK");
     co_return true;
 }
 

@@ -2840,6 +2840,7 @@ TEST(Company, AToolUploadsAMapAndStartsADedicatedServer)
         });
     };
     game.Open();
+    EXPECT_EQ(game.Lines.Text.find("...OK"), CFastString::npos) << "there is no master server";
     EXPECT_TRUE(answers("StartServerLan", "There must be at least one challenge to start server"));
     EXPECT_TRUE(uploads("Oasis.Map.Kvz"));
     EXPECT_TRUE(answers("StartServerLan", "<boolean>1"));
