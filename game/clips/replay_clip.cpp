@@ -47,14 +47,13 @@ CMwNodRef<CGameCtnMediaClip> GetReplayClip(CGameCtnReplayRecord& replay, SMediaC
             const CFastString& login = ghost->Driver.Login;
             return login == local->GetLogin() || (profile && profile->EnsureAccountSettings().IsOwnLogin(login));
         };
-        // Chooses the earliest run of the local player. There can be several, because a player who watches the others
-        // for a while starts a new run afterwards.
-        const auto getStart = [&](const auto& ghost) {
-            return isLocal(ghost) ? ghost->GetSamples().GetStartTime() : CGameGhost::kNone;
+        // Chooses the earliest run of the local player, or of all players if the local player has none. A player can
+        // have several, because one who watches the others for a while starts a new run afterwards.
+        const auto getOrder = [&](const auto& ghost) {
+            const u32 start = ghost->GetSamples().GetStartTime();
+            return std::pair(start == CGameGhost::kNone || !isLocal(ghost), start);
         };
-        const auto found = std::ranges::min_element(replay.Ghosts, {}, getStart);
-        if (found != replay.Ghosts.end() && getStart(*found) != CGameGhost::kNone)
-            media.LocalRun = u32(found - replay.Ghosts.begin());
+        media.LocalRun = u32(std::ranges::min_element(replay.Ghosts, {}, getOrder) - replay.Ghosts.begin());
     }
     if (const CGameCtnChallenge* const map = replay.Ghosts.empty() ? nullptr : replay.GetChallenge()) {
         const bool hasEndRace = map->ClipGroupEndRace && map->ClipGroupEndRace->HasTracks();

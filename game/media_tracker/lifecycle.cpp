@@ -61,7 +61,7 @@ void CGameCtnZizuzUzeveda::OpenDocument()
             EditedClip = GetOrMake(GetSlot(*map, context.Clip));
         else
             EditedClip = new CGameCtnMediaClip;
-        m_MustShowValidateMessage = !takeOwnGhost() && !isPodium;
+        m_MustShowValidateMessage = !takeOwnGhost() && !isPodium && !map->IsValidated();
     } else if (context.ClipOutsideMap) {
         EditedClip = context.ClipOutsideMap;
         CGameCtnMediaClipConfigScriptContext(context.MediaContext.Get()).Run(EditedClip->ConfigScript);

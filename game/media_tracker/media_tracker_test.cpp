@@ -725,6 +725,9 @@ TEST_F(MediaTracker, IntroEditorListsTheGhostThatValidatedTheMap)
     open();
     EXPECT_TRUE(Editor->GhostList.empty());
     Answer("ButtonOk"); // the message that the map must be validated
+    Map->ChallengeParameters->IsValidatedForScriptModes = true;
+    open();
+    EXPECT_FALSE(Game->BasicDialogs->IsDialogShown()) << "its author has validated it, whose ghost is not in the file";
     Map->ChallengeParameters->RaceValidateGhost = NewGhost();
     open();
     EXPECT_EQ(Editor->GhostList.size(), 1u);

@@ -173,7 +173,9 @@ void CPlaygroundChat::SubmitLine(const CFastStringInt& text)
 {
     m_SubmittedLine = text;
     m_Scroll = 0;
-    if (text.empty() || !m_Session || ShowOrSetMember(text) || Rename(text)) return;
+    // In team games, the key "Chat" writes "/t " before a command.
+    const CFastStringInt command = text.substr(text.starts_with(u"/t /") ? 3 : 0);
+    if (text.empty() || !m_Session || ShowOrSetMember(command) || Rename(command)) return;
     SendAsChatLine(text);
 }
 

@@ -108,10 +108,13 @@ TEST_F(NetPlaygrounds, RecordAllRunsOfAPlayerWhoWatchesForAWhile)
     }
     EXPECT_EQ(replay->Ghosts.size(), 2u);
     EXPECT_EQ(replay->GetBestGhost(), finished.Get());
-    const CMwNodRef<CGameCtnMediaClip> film = GetReplayClip(*replay, { .WithCamera = true });
-    ASSERT_GT(film->LocalPlayerGhostId, 0u);
-    EXPECT_EQ(film->CollectGhostBlocks()[film->LocalPlayerGhostId - 1]->GetRaceGhost(), finished.Get())
-        << "the film begins with this run";
+    for (const char* const viewer : { "ann", "bob" }) {
+        Player->SetLogin(viewer);
+        const CMwNodRef<CGameCtnMediaClip> film = GetReplayClip(*replay, { .WithCamera = true });
+        ASSERT_GT(film->LocalPlayerGhostId, 0u) << viewer;
+        EXPECT_EQ(film->CollectGhostBlocks()[film->LocalPlayerGhostId - 1]->GetRaceGhost(), finished.Get())
+            << "the film begins with this run for " << viewer;
+    }
 }
 
 TEST_F(NetPlaygrounds, KeepTheRunsOfPlayersWhoAreStillThere)

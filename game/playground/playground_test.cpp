@@ -824,9 +824,9 @@ TEST_F(Playground, ChatEntrySendsMessagesAndRunsCommands)
     const auto enter = [&](const char16_t* text) { WriteMember(interface, "ChatEntry", CFastStringInt(text)); };
 
     EXPECT_FALSE(Find("FrameChatPlayer")->GetIsVisible()) << "nobody has written yet";
-    enter(u"/t hi");
+    enter(u"/t /hi");
     ASSERT_EQ(session.Chat.Texts.size(), 1u);
-    EXPECT_EQ(session.Chat.Texts[0], u"hi");
+    EXPECT_EQ(session.Chat.Texts[0], u"/hi");
     EXPECT_EQ(session.Chat.PackedHeaders[0] >> 16 & 0xFF, u32(SGameChatLine::Team));
     for (const char16_t* const tooShort : { u"/nick ab", u"/nick $f00", u"/nick $f00ab" }) {
         enter(tooShort);
@@ -834,8 +834,6 @@ TEST_F(Playground, ChatEntrySendsMessagesAndRunsCommands)
     }
     enter(u"/nick 李雷");
     EXPECT_EQ(Player->Name, u"李雷");
-    enter(u"/nick Anna");
-    EXPECT_EQ(Player->Name, u"Anna");
     enter(u"/Param InDialogs");
     EXPECT_EQ(session.Chat.Texts.size(), 1u);
     enter(u"/Param");
@@ -856,6 +854,11 @@ TEST_F(Playground, ChatEntrySendsMessagesAndRunsCommands)
     type("yo");
     Press(SDL_SCANCODE_RETURN);
     EXPECT_EQ(session.Chat.Texts[0], u"yo");
+    EXPECT_FALSE(Find("EntryChat")->HasFocus());
+    Press(SDL_SCANCODE_RETURN);
+    type("/t /nick Anna");
+    Press(SDL_SCANCODE_RETURN);
+    EXPECT_EQ(Player->Name, u"Anna");
     EXPECT_FALSE(Find("EntryChat")->HasFocus());
     for (const auto& [key, letter] :
          { std::pair(SDL_SCANCODE_T, "t"), { SDL_SCANCODE_H, "h" }, { SDL_SCANCODE_I, "i" } })

@@ -2720,9 +2720,14 @@ TEST(Company, AServerDoesNotStartWithABrokenMode)
     SCompany game(u"Ann", ChoosePort(), new CRuledCore);
     game.SaveMaps(u"Duel");
     game.OpenTitle();
-    game.Environment.Files.Disk.Write("user/Scripts/Modes/Show.Script.txt", "main() { RequestLoadMap(; }");
+    const CTemporaryFolder& disk = game.Environment.Files.Disk;
+    disk.Write("user/Scripts/Modes/Show.Script.txt", "main() { RequestLoadMap(; }");
     game.MakeServer();
     game.ComeBack();
+    CFastString log;
+    for (const auto& day : std::filesystem::directory_iterator(disk.Host / "user/Logs"))
+        log += disk.Read("user/Logs/" + day.path().filename().string());
+    EXPECT_NE(log.find("The mode does not compile: "), log.npos) << log;
 }
 
 // A tool can start the server again although the program shows a message, because nobody may be there to press "OK".

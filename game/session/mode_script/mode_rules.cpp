@@ -12,6 +12,7 @@
 #include "game/map/lists/replay_record_info.h"
 #include "game/replays/replay_record.h"
 #include "game/session/ctn_network.h"
+#include "game/session/server_log.h"
 #include "game/session/tools/kept_settings.h"
 #include "system/archive_nod.h"
 
@@ -59,7 +60,9 @@ CMwRoutineOf<bool> CModeRules::LoadScript(CFastStringInt name)
     if (!file) co_return false;
     const CMwNodRef<CGamePlaygroundScript> script = m_App.Flow->CreateModeScript();
     for (CFastString errors; !script->SetScript(file.Get(), &errors);) {
-        if (m_App.Game.IsDedicatedServer) Log("The mode does not compile: " + errors);
+        const CFastString failure = "The mode does not compile: " + errors;
+        if (m_App.Game.IsDedicatedServer) Log(failure);
+        if (m_Session) LogServerLine(*m_Session, {}, failure);
         if (!co_await EditScript(m_App,
                                  { .Script = file, .Params = script->GetCompileSettings(), .CompilesAtOnce = true }))
             co_return false;

@@ -72,11 +72,12 @@ TEST_F(InGameDialogs, NobodyCanVoteWhileThereIsNoVote)
 TEST_F(InGameDialogs, DownloadedMapIsSavedOnlyOnce)
 {
     Network->InitNetwork(nullptr, 0);
-    const auto play = [&](const char* uid) {
+    const auto play = [&](const char* uid, u32 authorTime = 60000) {
         const CMwNodRef<CGameCtnChallenge> map(new CGameCtnChallenge);
         map->OnCreate();
         map->Identifier = { CMwId::FromUniqueName(uid), CMwId("Vorrit"), CMwId::FromUniqueName("eve") };
         map->MapName = u"..\\Rock?";
+        map->SetAuthorResult(authorTime, 0);
         Network->MapFile->Take(ReadMapFile(SaveFile(*map)), map->Identifier.Id);
         Run(ProcessInGameAnswer(Network, kInGameSaveChallenge));
     };
@@ -87,17 +88,19 @@ TEST_F(InGameDialogs, DownloadedMapIsSavedOnlyOnce)
         MapInfoCache().FindByUid(CMwId::FromUniqueName("FirstMapOfEve00000000000001"))->GetFid();
     ASSERT_TRUE(first->DeleteOnDisk(true)); // the map stays in the list for a while, although its file is gone
     play("FirstMapOfEve00000000000001");
+    play("FirstMapOfEve00000000000001", 50000); // a newer version keeps the id of the map
     Network->GetCtnServerInfo().AllowDownload = false;
     play("ThirdMapOfEve00000000000003");
     const auto isFolder = [](const auto& entry) { return entry->IsFolder() && entry->Name.starts_with(u"Downloaded"); };
     EXPECT_TRUE(std::ranges::any_of(MapInfoCache().GetInfos(), isFolder));
-    EXPECT_EQ(Messages, (std::vector<std::string>{ "Map downloaded", "Map already downloaded", "Map downloaded",
-                                                   "Map downloaded", "Download disabled by the server" }));
+    EXPECT_EQ(Messages,
+              (std::vector<std::string>{ "Map downloaded", "Map already downloaded", "Map downloaded", "Map downloaded",
+                                         "Map downloaded", "Download disabled by the server" }));
     std::vector<std::string> files;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(Files.Disk.Host / "user"))
         if (entry.path().string().ends_with(".Map.Kvz")) files.push_back(entry.path().filename().string());
     std::ranges::sort(files);
-    EXPECT_EQ(files.size(), 2u);
+    EXPECT_EQ(files.size(), 3u);
     MapInfoCache().ClearCache();
 }
 

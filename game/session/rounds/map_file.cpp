@@ -103,11 +103,11 @@ bool CGameMapExchange::SaveInCache()
 std::optional<SResult> CGameMapExchange::SaveAmongDownloads()
 {
     if (!Map || Bytes.empty() || Uid != Map->Identifier.Id) return SResult{ u"There is no map" };
-    // A map whose file is gone is not here, even if it is listed: the maps of a title's campaigns stay in the list
-    // without their files.
+    // The player may only have an older version of the map, which can have the same id. The file of a listed map may
+    // also be gone: the maps of a title's campaigns stay in the list without their files.
     const auto isHere = [&](const auto& entry) {
         const auto& map = static_cast<const CGameCtnChallengeInfo&>(*entry);
-        return map.MapIdent.Id == Uid && map.GetFid() && !map.IsFileGone();
+        return map.MapIdent.Id == Uid && map.GetFid() && ReadContent(*map.GetFid()) == Bytes;
     };
     const CGameFid::List& infos = MapInfoCache().GetInfos();
     if (const auto known = std::ranges::find_if(infos, isHere); known != infos.end()) {

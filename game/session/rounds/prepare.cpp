@@ -56,7 +56,7 @@ static CFastStringInt TellMapFailed(const CFastStringInt& reason)
 
 // Functions for the host.
 
-static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, const CGameCtnChallengeInfo& info)
+static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, CGameCtnChallengeInfo& info)
 {
     const CMwId uid = info.MapIdent.Id;
     const u32 most = std::min(g_GameNetTuning.MaxMapSize, CGameCtnNetForm::kMaxMapFile);
@@ -71,6 +71,7 @@ static CFastStringInt LoadMapToHost(CGameCtnNetwork& session, const CGameCtnChal
     // The map may have been changed since it was put on the list, and not validated again.
     if (error.empty() && info.Kind == EMapKind::InProgress) error = u"It is not validated.";
     if (error.empty()) {
+        file.Map->MapInfo = &info;
         session.MapFile->Take(std::move(file), uid);
         session.MapFile->FileOnHost = info.GetFid();
     }
@@ -105,6 +106,7 @@ static bool GoOnWithFormerMap(CGameCtnNetwork& session)
     SGameMapFile file = ReadMapFile(std::vector(former.Bytes));
     if (!file.Map) return false;
     LogOfServer(session, FormatArgs(u"The server goes on with map %1.", { file.Map->MapName }));
+    file.Map->MapInfo = MapInfoCache().FindByFid(former.FileOnHost.Get());
     former.Take(std::move(file), former.Uid);
     return true;
 }

@@ -50,9 +50,10 @@ public:
         const CMwId map = GetCtnServerInfo().MapUid;
         Played.push_back(ToUtf8(MapFile->Map->MapName));
         PlayedFiles.push_back(MapFile->Bytes);
-        if (IsHosting)
+        if (IsHosting) {
+            EXPECT_EQ(MapFile->Map->MapInfo, Maps->Get()[Maps->GetCurrentServerMap()].Info) << "modes compare them";
             for (int i = 0; i < kFrames; ++i) co_await NextFrame();
-        else
+        } else
             while (IsPlaying(*this) && GetCtnServerInfo().MapUid == map) co_await NextFrame();
         co_return IsHosting&& Played.size() == Rounds ? ENext::Leave : ENext::GoOn;
     }
