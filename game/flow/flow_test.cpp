@@ -13,6 +13,7 @@
 #include "game/players/player_info.h"
 #include "game/playground/playground_basic.h"
 #include "game/replays/replay_record.h"
+#include "game/titles/title.h"
 #include "tests/map_documents.h"
 #include "tests/recording_viewport.h"
 #include "tests/tiny_picture.h"
@@ -133,6 +134,9 @@ TEST_F(GameFlow, TheBestRunOnAMapIsSavedAndLoadedAgain)
     map->MapName = u"Oasis";
     map->CreateUid();
     App->SetChallenge(map.Get());
+    const CMwNodRef<CGameDrovaTitle> title = new CGameDrovaTitle;
+    title->Id = CMwId("Race");
+    App->Game.Title = title.Get();
     Profile->ProfileName = "Ann";
     const CMwNodRef<CGamePlayerInfo> player = new CGamePlayerInfo;
     player->SetLogin("ann");
@@ -162,6 +166,9 @@ TEST_F(GameFlow, TheBestRunOnAMapIsSavedAndLoadedAgain)
     save();
     EXPECT_FALSE(Files.Disk.Read("user/Replays/Autosaves/Ann_Oasis.Replay.kvz").empty());
     EXPECT_EQ(load(), 1234u);
+    title->Id = CMwId("Other");
+    EXPECT_EQ(load(), 0u) << "it was driven with other cars";
+    title->Id = CMwId("Race");
     ++map->NbLaps;
     EXPECT_EQ(load(), 0u);
     --map->NbLaps;
@@ -218,6 +225,13 @@ TEST_F(GameFlow, TheBestRunOnAMapIsSavedAndLoadedAgain)
     playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1800;
     save();
     EXPECT_EQ(load(), 1800u) << "also when a file before it was deleted";
+    title->Id = CMwId("Other");
+    playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 900;
+    save(false);
+    EXPECT_EQ(load(), 900u);
+    title->Id = CMwId("Race");
+    EXPECT_EQ(load(), 1800u) << "the cars of the other title are quicker";
+    playground->ReplayRecord->Ghosts[1]->Result.RaceTime = 1800;
 
     // The name of the file is shortened, because disks take names of at most 255 bytes.
     for (const CFastStringInt& name : { CFastStringInt(100, u'\u4e2d'), CFastStringInt(300, u'x') }) {

@@ -30,6 +30,7 @@
 #include "game/players/player_info.h"
 #include "game/profile/profile.h"
 #include "game/replays/replay_record.h"
+#include "game/session/ctn_network.h"
 #include "game/session/mode_script/mode_rules.h"
 #include "game/titles/title.h"
 #include "system/fid.h"
@@ -280,6 +281,7 @@ CMwRoutine GameState_LocalLoop(CGameCtnApp& app)
                 co_await flow.LocalLoopPlay() ? CGameFlow::SPlayed()
                                               : co_await hotSeat.PlayRun(PlayMapByMode(app, *rules, place.Index + 1));
             session.CountRun(played);
+            if (CGameCtnNetwork* const network = GetSession(app); network && !isEdited) network->KeepRaceReplay();
             const auto result = StoreRunResult(app);
             // Saves new records before the players are told of them.
             if (std::ranges::any_of(flow.GetLocalPlayers(), NeedsSave)) app.SaveCurrentProfile();

@@ -62,11 +62,16 @@ static bool HoldsOnlyARun(CSystemFid& file)
     return replay && !replay->Clip;
 }
 
-// Finds the file with the player's run on `map`. Maps of the same name have a file each, such as "player_Bay" and
-// "player_Bay 2", so the id of the map in the file tells which one it is. The player may also have saved a film in such
-// a file. Films are never overwritten: if all these files hold films, a new run is saved in an unused file, and a run
-// is loaded from the film with the highest number. Looks at all of these files, because deleted files leave gaps in the
-// numbers.
+// `id` is the title in which a run was driven. Old replays do not tell it.
+static bool IsOtherTitle(const CGameCtnApp& app, CMwId id) { return id.IsAssigned() && id != app.GetCurrentTitleId(); }
+
+// Finds the file with the player's run on `map` in the current title. Maps of the same name have a file each, such as
+// "player_Bay" and "player_Bay 2", and so has a map in each title. The ids of the map and the title in the file tell
+// which one it is.
+//
+// The player may also have saved a film in such a file. Films are never overwritten: if all these files hold films, a
+// new run is saved in an unused file, and a run is loaded from the film with the highest number. Looks at all of these
+// files, because deleted files leave gaps in the numbers.
 //
 // A map gets a new id when its author renames or changes it. To load a run, takes the file with the map's name if no
 // file has the id. The caller has to check whether the run fits the map.
@@ -86,8 +91,9 @@ static CSystemFid* FindQuickSave(const CGameCtnApp& app, const CGameCtnChallenge
         // was named by the player.
         if (end == each.npos || each.substr(end) != kEnding) continue;
         CSystemFid* const file = UserFolders().FindFid(kAutosavesFolder, each);
-        if (!file || ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary.Map.Id != map.Identifier.Id)
-            continue;
+        if (!file) continue;
+        const SGameCtnReplaySummary& summary = ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary;
+        if (summary.Map.Id != map.Identifier.Id || IsOtherTitle(app, summary.TitleId)) continue;
         if (HoldsOnlyARun(*file)) return file;
         if (!film || std::pair(each.size(), each) > std::pair(film->FileName.size(), film->FileName)) film = file;
     }
@@ -148,8 +154,8 @@ CMwRoutineOf<CMwNodRef<CGameCtnGhost>> QuickLoadPlayerBestGhost(CGameCtnApp& app
     // solution. The full editor accepts no solution.
     CGameCtnEditorCommon* const editor = GetMapEditor(app);
     const bool isSameMap = driven && driven->Identifier.Id == map->Identifier.Id;
-    if (!driven || (!editor && !isSameMap) || replay->GetGhosts().empty() || driven->IsLapRace != map->IsLapRace ||
-        driven->NbLaps != map->NbLaps)
+    if (!driven || (!editor && (!isSameMap || IsOtherTitle(app, replay->TitleId))) || replay->GetGhosts().empty() ||
+        driven->IsLapRace != map->IsLapRace || driven->NbLaps != map->NbLaps)
         co_return nullptr;
     if (IsPlayableReplayFormat(replay->GetCommonGhostFormat(), map->Identifier.Collection)) {
         if (!editor || editor->LoadBlocksFromMap(*driven)) co_return replay->GetGhosts()[0];

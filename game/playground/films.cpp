@@ -170,15 +170,20 @@ void CPlaygroundFilms::PlayInGameClips(CGameTerminal& screen, SWay& way)
     Play(kTriggered, &screen, CopyClip(*group->Clips[clip]));
 }
 
-// Plays the run whose time the player wants to beat.
+// Plays the run whose time the player wants to beat. If nobody has reached the finish in the replay, plays the longest
+// run.
 void CPlaygroundFilms::PlayOpponent()
 {
     const CGameCtnApp& app = *m_Playground.App;
     if (app.LocalGame.Kind != kLocalReplayOpponent || !app.Flow->Opponent) return;
+    const auto runs = app.Flow->Opponent->GetGhosts();
+    if (runs.empty()) return;
     CGameCtnGhost* const best = app.Flow->Opponent->GetBestGhost();
-    if (!best) return;
-    SMediaRun run = MakeMediaRun(*best);
-    run.StartInRace = 0; // also if the driver came later than others in the same game
+    SMediaRun run = MakeMediaRun(best ? *best : **std::ranges::max_element(runs, {}, &CGameGhost::GetDuration));
+    // The run begins when the replay of this race does, just before or after this frame.
+    const CGameCtnReplayRecord* const replay = m_Playground.ReplayRecord.Get();
+    const bool isRecording = replay && replay->GetRecordStartTime() != replay->kNone;
+    run.StartInRace = isRecording ? float(s32(replay->GetRecordStartTime() - *m_LastTime)) / 1000 : 0;
     const CMwNodRef<CGameCtnMediaClip> clip = CreateClipFromGhosts({ &run, 1 }, {});
     if (!clip) return;
     clip->LocalPlayerGhostId = clip->kNone;

@@ -1,4 +1,5 @@
 #include "core/gm/gm_real.h"
+#include "game/application/flow.h"
 #include "game/application/media_context.h"
 #include "game/cameras/game_camera.h"
 #include "game/clips/blocks/coloring.h"
@@ -14,6 +15,7 @@
 #include "game/clips/replay_clip.h"
 #include "game/clips/tracker_context.h"
 #include "game/hud/ui_config_mgr.h"
+#include "game/local_game.h"
 #include "game/map/grid/map_grid.h"
 #include "game/media_tracker/editor.h"
 #include "game/media_tracker/shoot_params.h"
@@ -265,6 +267,27 @@ TEST_F(Films, RaceCameraFollowsARecordedCar)
     ui.SetUISequence(EUISequence::Playing);
     Frames(20);
     EXPECT_LT(getTurn(*Running.Car), 5);
+}
+
+// In each race, the player's former run drives along, although it was given up before the finish. It is where the
+// player was as long after the start of the replay.
+TEST_F(Films, OpponentsStartWithTheReplay)
+{
+    Game->LocalGame.Kind = kLocalReplayOpponent;
+    Key(SDL_SCANCODE_UP, true);
+    GmVec3 former;
+    for (u32 race = 0; race < 5; ++race) {
+        Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
+        Frames(race);
+        const CMwNodRef<CGameCtnReplayRecord> replay = Play().ReplayRecord;
+        while (Core->GetGameTime() < replay->GetRecordStartTime() + 1800) Frame();
+        const auto& cars = Game->GameScene->GetGameMobils();
+        ASSERT_EQ(cars.size(), race == 0 ? 1u : 2u);
+        if (race > 0) EXPECT_LT(Length(cars[1]->SceneMobil->GetLocation().Transl - former), 0.1f) << race;
+        former = cars[0]->SceneMobil->GetLocation().Transl;
+        Frames(10);
+        Game->Flow->Opponent = replay;
+    }
 }
 
 // A film keeps its speed also if frames take long, because its sounds do not wait.

@@ -234,13 +234,18 @@ void CGameCtnNetwork::OnRoundStarted()
     FormerTeams.clear();
 }
 
+void CGameCtnNetwork::KeepRaceReplay()
+{
+    const auto race = NetPlayground ? NetPlayground->GetReplay(false) : nullptr;
+    if (race && !(LastRaceReplay && race->IsNothingToSave()))
+        LastRaceReplay = race; // the last replay stays if nobody has finished this race and nobody has driven for 5 s
+}
+
 void CGameCtnNetwork::OnRoundEnded()
 {
     SaveUnsavedSettings(*Kept);
     AutoSaveReplay(*this);
-    const auto race = NetPlayground ? NetPlayground->GetReplay(false) : nullptr;
-    if (race && !(LastRaceReplay && race->IsNothingToSave()))
-        LastRaceReplay = race; // the last replay stays if nobody has finished this race and nobody has driven for 5 s
+    KeepRaceReplay();
     const CGamePlayerProfile* const profile = CurrentGame().Profile.Get();
     const CGameCtnChallenge* const map = MapFile->Map.Get();
     if (!profile || !profile->GameStats || !map || !map->Identifier.Id.IsAssigned()) return;

@@ -143,8 +143,9 @@ class CGameCtnNetwork : public CGameNetwork, public SNetworkGameServices {
     // The menus and the playground around this session, or null. The code that sets them must also reset them.
     SGameNetMenus* NetMenus = nullptr;
     SGameNetPlayground* NetPlayground = nullptr;
-    // The last race of a networked game. The player may save it even when the next game runs.
+    // The last race, also that of a game on this machine. The player may save it even when the next game runs.
     CMwNodRef<CGameCtnReplayRecord> LastRaceReplay;
+    void KeepRaceReplay(); // makes the present race the last one, if it is worth it
 
     const std::unique_ptr<CGameMapList> Maps;
     // Returns what replaces the mods and the music of maps: null or empty if nothing does. If this machine hosts the

@@ -330,6 +330,32 @@ TEST_F(WholeTitle, KeepsTheScoresOfAPlayerWithoutAName)
     }
 }
 
+// After the finish, the next race begins. The player restarts it at once, and can still save the first run.
+TEST_F(WholeTitle, TheLastRunCanBeSavedDuringTheNextOnes)
+{
+    Dialogs += "\nFrameDialogInGameMenu: Button ButtonRestart";
+    DriveOnOasis();
+    ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+    ChooseMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+    for (const char16_t* const name : { u"First", u"Second" }) {
+        ASSERT_TRUE(RunUntil([&] { return IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
+        Frames(30);
+        Press(SDL_SCANCODE_ESCAPE);
+        Game->Menus->RunAction("DialogInGameMenuAdvanced_OnSavePrevReplay");
+        ASSERT_TRUE(RunUntil([&] { return GetDialog() == "FrameDialogSaveAs"; })) << GetState();
+        Game->BasicDialogs->String = name;
+        Answer(Game->BasicDialogs->Dialogs, "ButtonSave");
+        ASSERT_TRUE(RunUntil([&] { return GetMessage() == "Replay saved"; })) << GetState();
+        Answer(Game->BasicDialogs->Dialogs, "ButtonOk");
+        CSystemFid* const file = UserFolders().FindFid(kReplaysFolder, CFastStringInt(name) + u".Replay.Kvz");
+        EXPECT_NE(ReplayRecordInfos().GetOrCreateReplayInfo(*file, false).Summary.BestTime, kNoScore);
+        Frames(10);
+        Press(SDL_SCANCODE_ESCAPE);
+        Game->Menus->RunAction("DialogInGameMenu_OnRestart");
+        Frames(10);
+    }
+}
+
 // The opponent and the cars on the lanes start in the same way in each race, and are gone on the next map.
 TEST_F(WholeTitle, RunOfAReplayAndTrafficDriveAlongWithThePlayer)
 {

@@ -84,7 +84,8 @@ FAction ChangeSeat(FSession session)
 template <bool IsPrevious> FAction SaveNetworkReplay(FSession session)
 {
     auto replay = session->NetPlayground ? session->NetPlayground->GetReplay(IsPrevious) : nullptr;
-    if (IsPrevious && !replay) replay = session->LastRaceReplay;
+    if (IsPrevious && session->LastRaceReplay && (!replay || replay->IsNothingToSave()))
+        replay = session->LastRaceReplay;
     if (!replay)
         co_await TellInGame(Translated(u"No replay to save"));
     else if (session->App)
