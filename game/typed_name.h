@@ -6,5 +6,5 @@
 // one letter can be a word.
 inline bool IsLongEnough(std::u16string_view typed, size_t minUtf8Bytes)
 {
-    return ToUtf8(typed).size() >= minUtf8Bytes;
+    return Trim(ToUtf8(typed)).size() >= minUtf8Bytes;
 }

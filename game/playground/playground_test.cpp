@@ -828,7 +828,7 @@ TEST_F(Playground, ChatEntrySendsMessagesAndRunsCommands)
     ASSERT_EQ(session.Chat.Texts.size(), 1u);
     EXPECT_EQ(session.Chat.Texts[0], u"/hi");
     EXPECT_EQ(session.Chat.PackedHeaders[0] >> 16 & 0xFF, u32(SGameChatLine::Team));
-    for (const char16_t* const tooShort : { u"/nick ab", u"/nick $f00", u"/nick $f00ab" }) {
+    for (const char16_t* const tooShort : { u"/nick ab", u"/nick    ", u"/nick $f00", u"/nick $f00ab" }) {
         enter(tooShort);
         EXPECT_EQ(Player->Name, u"Ann");
     }
