@@ -270,8 +270,9 @@ void CControlColorChooser::PlaceCursor()
 void CControlColorChooser::DragStep()
 {
     const auto held = Hold(this);
-    // Asks whether the button is still held, because a dialog may have got the release of the button.
-    if (IsReadOnly || IsInputNotHeld(Input("_MouseButLeft"))) return EndDrag();
+    // Asks whether the button is still held, because a dialog may have got the release of the button. The first step
+    // comes with the press itself, so it also counts if the button was released within the same frame.
+    if (IsReadOnly || (m_IsDragging && IsInputNotHeld(Input("_MouseButLeft")))) return EndDrag();
     const GmVec3 pointer = GetPointerPosition().InverseTransform(GetLocation());
     const GmVec2 ratio{ ToUnit(0.5f - pointer.x / ColorChooserSize.x), ToUnit(0.5f + pointer.y / ColorChooserSize.y) };
     const GmVec3 present = GmVec3().SetHsvFromRgb(Color);

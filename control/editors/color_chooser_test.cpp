@@ -2,6 +2,8 @@
 
 #include "control/lookup.h"
 #include "input/desc.h"
+#include "input/engine.h"
+#include "input/port.h"
 #include "plug/file/bitmap.h"
 #include "plug/file/file_gen.h"
 #include "plug/geometry/visuals/visual_2d.h"
@@ -91,6 +93,8 @@ TEST_F(ColorChoosers, ReportEachStepOfADragOnce)
 // White has no hue, so the chooser must remember the last one.
 TEST_F(ColorChoosers, SquareKeepsItsHueWhenTheColorIsWhite)
 {
+    // With this port, no button is held: the clicks below end before the chooser gets them.
+    Engines.RegisterEngine(std::make_unique<CInputEngine>()).Port = new CInputPortNull;
     Square.SetStyleType(CControlColorChooser::EStyleType::SLSquare);
     Square.SetColor({ 0, 0, 1 });
     const auto drag = [&](float saturation) {
