@@ -171,7 +171,7 @@ TEST_F(Life, QuittingDoesNotWaitLongForTheMasterServer)
             const u32 start = Program.Core->GetComputerTime();
             if (quits) {
                 game->TerminateGame();
-                while (!game->Log.ends_with("end ")) Program.Frame();
+                while (!game->Log.ends_with("end ")) PerformWebTransfers(1), Program.Frame();
             }
             game->Shutdown();
             EXPECT_LE(Program.Core->GetComputerTime() - start, quits ? 11000u : 6000u);
