@@ -32,7 +32,8 @@ class CGameDrovaTitleCore : public CGameNod {
     // game/application/ctn_app.h
     virtual CMwNodRef<CGameEditorModule> CreateEditorModule(u32 kind);
     // The players of a race should start when its replay does (ReplayRecord->GetRecordStartTime(), up to 0.1 s after
-    // Begin), or a fixed time later. An opponent from a replay then starts together with them.
+    // Begin), or a fixed time later. An opponent from a replay then starts together with them. While the players of a
+    // server wait for each other, this start moves on.
     virtual CMwNodRef<CGamePlaygroundModule> CreatePlaygroundModule();
     virtual CMwNodRef<CGameCtnChallengeParameters> NewChallengeParameters() const;
     virtual CFastStringInt CheckChallengePlayable(const CGameCtnChallenge& map) const;

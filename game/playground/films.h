@@ -23,6 +23,8 @@ public:
     CPlaygroundFilms(const CPlaygroundFilms&) = delete;
     ~CPlaygroundFilms();
 
+    bool HasBegun() const { return m_HasBegun; } // false while the player waits for the start of the round
+
     void PlayPodium();
     void StopPodium();
     bool IsPodiumOver() const; // also returns true if the map has no clip for the podium
@@ -66,6 +68,6 @@ private:
     std::vector<SFilm> m_Films;    // in the order of their kinds
     std::vector<SWay> m_Ways;      // one for each screen
     std::optional<u32> m_LastTime; // when Update was last called, in ms of the game's clock
-    bool m_HasBegun = false;       // false while the player waits for the start of the round
     double m_RaceTime = 0;         // how long the round has gone on, in seconds
+    bool m_HasBegun = false;
 };

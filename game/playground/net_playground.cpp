@@ -2,6 +2,7 @@
 
 #include "game/application/ctn_app.h"
 #include "game/players/terminal.h"
+#include "game/playground/films.h"
 #include "game/playground/interface.h"
 #include "game/replays/replay_record.h"
 #include "game/session/ctn_network.h"
@@ -42,5 +43,6 @@ u8 CNetPlayground::GetFollowedPlayer() const { return u8(m_Playground.GetWatched
 
 CMwNodRef<CGameCtnReplayRecord> CNetPlayground::GetReplay(bool ofPreviousRace)
 {
-    return ofPreviousRace ? m_Playground.PrevReplayRecord : m_Playground.ReplayRecord;
+    if (ofPreviousRace) return m_Playground.PrevReplayRecord;
+    return m_Playground.GetFilms()->HasBegun() ? m_Playground.ReplayRecord : nullptr;
 }

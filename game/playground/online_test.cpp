@@ -11,6 +11,7 @@
 #include "game/session/play/pages.h"
 #include "game/session/play/players_ui.h"
 #include "game/session/play/round_start.h"
+#include "game/session/rounds/screen_interfaces.h"
 #include "game/session/rounds/seats.h"
 #include "net/http/script.h"
 #include "net/socket/address.h"
@@ -515,8 +516,9 @@ TEST_F(OnlinePlayground, ShadowsAndSoundsDistinguishTheOwnCar)
     EXPECT_NE(wanted, GetAudioGroup(players[1]->Mobil->SceneMobil.Get()));
 }
 
-// Before a round, the players wait for each other, and the cars on the lanes of the map wait with them.
-TEST_F(OnlinePlayground, TrafficStartsWithTheRound)
+// Before a round, the players wait for each other. The cars on the lanes of the map wait with them, and there is no
+// replay yet.
+TEST_F(OnlinePlayground, TrafficAndReplayStartWithTheRound)
 {
     const CMwNodRef<CPlugSpline3D> lane = new CPlugSpline3D;
     for (const float z : { 10, 100, 200 }) lane->AddPoint({ 100, 90, z });
@@ -528,16 +530,19 @@ TEST_F(OnlinePlayground, TrafficStartsWithTheRound)
     Run(1);
     Game->Switcher->SwitchModule(CGameSwitcher::EMode::None);
     HostGame(Session);
-    Play();
-    CMwRoutineOf<bool> wait = NetLoop_Synchronize(static_cast<CGameCtnNetwork&>(Session));
+    const CMwNodRef<CGameCtnReplayRecord> replay = Play().ReplayRecord;
+    auto& session = static_cast<CGameCtnNetwork&>(Session);
+    CMwRoutineOf<bool> wait = NetLoop_Synchronize(session);
     const auto getPlace = [&] { return GetTraffic(*Game->GameScene)->GetElements()[0]->Pose.Trans; };
     const GmVec3 start = getPlace();
     u32 frames = 0;
     for (; wait.Resume(); ++frames) {
         Run(1);
         ASSERT_EQ(getPlace(), start);
+        ASSERT_FALSE(session.NetPlayground->GetReplay(false));
     }
     EXPECT_GT(frames, 10u);
-    Run(10);
+    Run(100); // 1 s
     EXPECT_GT(Length(getPlace() - start), 1);
+    EXPECT_NEAR(replay->GetDuration(), 1000, 100);
 }

@@ -245,6 +245,8 @@ void CGamePlayground::Update()
     for (const auto& screen : GameTerminals)
         screen->SetFreeCameraIgnoresInputs(IsOccupied() ||
                                            !(screen->KeysMoveFreeCam || GetTarget(*screen).IsForSpectator()));
+    // On a server, the players first wait for each other. The replay begins when they may drive.
+    if (IsOnline() && ReplayRecord && !m_Films->HasBegun()) ReplayRecord->RestartRecord();
     SyncPlayersWithSession();
     EndOrRestartReplayIfFull();
     UpdateSpectatedPlayer();

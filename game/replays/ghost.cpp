@@ -86,6 +86,22 @@ void CGameGhost::StopRecording()
     RecordMobil = nullptr;
 }
 
+void CGameGhost::RestartRecording(u32 startTime)
+{
+    const CMwNodRef<CSceneMobil> mobil = RecordMobil;
+    StopRecording();
+    StartRecording(mobil.Get(), startTime);
+}
+
+// Returns whether the first state of a run is also recorded for its start. A character is first shown some frames after
+// the start, and another player's car has the state of a message from shortly before or after it. Without a state for
+// the start, films would begin without this player, and a race against the run would show it too early.
+static bool CountsForStart(const SGhostSamples& samples, u32 sinceStart)
+{
+    constexpr s32 kLatest = 1500; // in ms: players send their states every second, or a little later
+    return samples.GetCount() == 0 && sinceStart != 0 && s32(sinceStart) < kLatest;
+}
+
 // Records the present state of `RecordMobil`. Runs once in each period of kMomentRecording, so several times in a row
 // after a long frame.
 void CGameGhost::RecordTick()
@@ -106,9 +122,10 @@ void CGameGhost::RecordTick()
     CClassicBufferMemory state;
     u32 time = 0;
     if (!RecordMobil->WriteState(state, &time, samples.Format) || time == 0) return;
-    // The car of another player keeps its state until the next message comes. Each state is recorded once, and states
-    // from before the recording are left out.
+    // The car of another player keeps its state until the next message comes. Each state is recorded once.
     const u32 sinceStart = time - m_RecordStartTime;
+    const bool isOfOther = RecordMobil->GetControlKind() != CSceneMobil::EControl::Physics;
+    if (isOfOther && CountsForStart(samples, sinceStart)) samples.Add(state.Bytes, 0);
     const bool isOld = !samples.IsFixedPeriod && s32(sinceStart) <= s32(samples.GetLastTime());
     if (isOld || (samples.IsFixedPeriod ? samples.Add(state.Bytes) : samples.Add(state.Bytes, sinceStart)))
         m_LastSampleTime = now;
@@ -132,11 +149,8 @@ void CGameGhost::RecordCharacter(const CSceneToyCharacter& character)
     CClassicBufferMemory state;
     CClassicArchive archive(state, CClassicArchive::Writes);
     frame.Archive(archive, {});
-    // The character is first shown some frames after the replay has begun. If it was there from the start, its first
-    // state is recorded for the start, too. Otherwise, films about the replay would begin without the character.
-    constexpr u32 kSecond = 1000;
     const u32 sinceStart = time - m_RecordStartTime;
-    if (isFirst && sinceStart != 0 && sinceStart < kSecond) AppendSample(0, state.Bytes);
+    if (CountsForStart(*m_Samples, sinceStart)) AppendSample(0, state.Bytes);
     if (AppendSample(sinceStart, state.Bytes)) m_LastSampleTime = time;
 }
 

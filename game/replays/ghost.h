@@ -22,6 +22,7 @@ class CGameGhost : public CMwNod {
     // recording begins now.
     void StartRecording(CSceneMobil* mobil, u32 startTime = kNone);
     void StopRecording();
+    void RestartRecording(u32 startTime); // drops what was recorded; does nothing unless the ghost is recording
     bool GetIsRecording() const { return m_RecordCommand.Nod(); }
 
     // ClearForAppending and the Append functions fill the ghost with states that the caller passes. `clockTime` and

@@ -207,7 +207,8 @@ TEST(Ghost, RecordsTheCarOfAnotherPlayerAsItsMessagesTell)
         scene.Scene->Update(core->GetGameTime(), 0.05f);
     }
     ghost->StopRecording();
-    EXPECT_EQ(Times(ghost->GetSamples()), (std::vector<u32>{ 200, 1300, 2400, 3500, 4600, 5700 }));
+    EXPECT_EQ(Times(ghost->GetSamples()), (std::vector<u32>{ 0, 200, 1300, 2400, 3500, 4600, 5700 }));
+    EXPECT_NEAR(ghost->GetSamples().GetPosition(0).z, 33, 0.1f) << "the last place that was known at the start";
 
     ghost->StartReplay(shown.Get(), 2000);
     const auto getJumpsAfterShowing = [&](u32 ms) {

@@ -31,6 +31,8 @@ struct Session : testing::Test {
         Core->IsEnabled = true;
         Core->StartSimulation(true);
         Core->IsSimulationEnabled = true;
+        Core->SetFixedStep(true, 99);
+        Core->Frame(); // the clock began at 1, and now shows a moment at which ghosts take samples
         Core->SetFixedStep(true, 50);
         Map->Collection = new CGameCtnCollection;
         Map->Collection->VehicleIdent.Id = CMwId("Truck");
@@ -57,7 +59,7 @@ struct Session : testing::Test {
         std::vector<CGamePlayer*> players;
         for (const auto& player : Players) players.push_back(player.Get());
         Replay->StartRecord(Map.Get(), players, 0xFFFFFFFF, onlyHumans);
-        EXPECT_EQ(Replay->GetRecordStartTime() % 100, 0u) << "the first sample counts as the start";
+        EXPECT_EQ(Replay->GetRecordStartTime(), Core->GetGameTime() + 100) << "the first sample counts as the start";
         for (const u32 end = Core->GetGameTime() + ms; Core->GetGameTime() < end;) {
             Cars.Scene->ScenePhy->MgrDynamics->Time = Core->GetGameTime() + 50;
             Core->Frame();

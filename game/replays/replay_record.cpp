@@ -138,13 +138,19 @@ void CGameCtnReplayRecord::OnArchiveRead()
 
 CGameMapCutScene* CGameCtnReplayRecord::GetCutScene() const { return static_cast<CGameMapCutScene*>(Clip.Nod()); }
 
+// Returns the next moment at which ghosts take a sample. Those of the present frame have been taken already.
+static u32 GetNextSampleTime()
+{
+    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
+    return core ? core->RoundUpToPeriod(1, core->GetGameTime() + 1) : CGameCtnReplayRecord::kNone;
+}
+
 void CGameCtnReplayRecord::SetupRecording(CGameCtnChallenge* map, u32 startTime)
 {
     if (m_RecordStartTime != kNone) return;
-    const CMwCmdBufferCore* const core = CMwCmdBufferCore::s_Instance;
     Map.Set(map);
     Ghosts.clear();
-    m_RecordStartTime = startTime != kNone || !core ? startTime : core->RoundUpToPeriod(1, core->GetGameTime());
+    m_RecordStartTime = startTime != kNone ? startTime : GetNextSampleTime();
 }
 
 void CGameCtnReplayRecord::StartRecord(CGameCtnChallenge* map, std::span<CGamePlayer* const> players, u32 startTime,
@@ -164,6 +170,13 @@ void CGameCtnReplayRecord::StopRecord()
 {
     for (const auto& ghost : Ghosts) ghost->StopRecord();
     m_RecordStartTime = kNone;
+}
+
+void CGameCtnReplayRecord::RestartRecord()
+{
+    if (m_RecordStartTime == kNone) return;
+    m_RecordStartTime = GetNextSampleTime();
+    for (const auto& ghost : Ghosts) ghost->RestartRecording(m_RecordStartTime);
 }
 
 CGameCtnGhost& CGameCtnReplayRecord::CreatePlayerGhost(const CGamePlayerInfo* info, const SGameCtnIdentifier& vehicle)

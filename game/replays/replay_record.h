@@ -23,6 +23,8 @@ class CGameCtnReplayRecord : public CMwNod {
     void StartRecord(CGameCtnChallenge* map, std::span<CGamePlayer* const> players, u32 startTime, bool onlyHumans);
     void SetupRecording(CGameCtnChallenge* map, u32 startTime);
     void StopRecord();
+    // Drops what was recorded, and records the same players from now on.
+    void RestartRecord();
     u32 GetRecordStartTime() const { return m_RecordStartTime; } // kNone while nothing is recorded
     // Adds a ghost for a player. If `vehicle` is unassigned, the ghost gets the vehicle of the map. `info` is null for
     // a player who has left: then the ghost has no name, login or skins.
