@@ -59,7 +59,8 @@ public:
         // Each seat has a list with one entry: the profile of the player who sits there, or null if the seat is free.
         std::vector<std::vector<CMwNodRef<CGamePlayerProfile>>> ProfilesBySeat;
         std::vector<SPlayerDevice> Devices; // the input device of each player
-        // For each player: the device that this one drives with although nobody has chosen it in the menus, if any.
+        // For each player: a device that also drives this player's car, if any. It is the player's own pad, which may
+        // have been asleep when the game was set up, or a device that nobody has chosen.
         std::vector<CMwId> SpareDevices;
         SPlayScreens ScreenLayout = {};
         std::vector<SLocalPlayer> Players = {}; // the players of the running game

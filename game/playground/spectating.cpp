@@ -54,9 +54,9 @@ static u32 AddSpareDevices(CGameFlow::SSplitScreen& game, const CInputPort& port
     const CInputDevice* const own = find(game.Devices[seat].Device);
     const bool hasKeyboard = own && own->GetKind() == EInputDeviceKind::Keyboard;
     if (value != 0) {
-        // The player has gone back to the own device. A key may be hit by accident, which must not give the spare
-        // device to a friend who needs one.
-        if (!isNeeded || !hasKeyboard) game.SpareDevices[seat] = {};
+        // The player has gone back to the own device. A key may be hit by accident, so keys only free the spare device
+        // of the first player, and only while nobody needs one.
+        if (!hasKeyboard || (seat == 0 && !isNeeded)) game.SpareDevices[seat] = {};
         return value;
     }
     const bool mayTake = isNeeded ? hasNone(seat) : seat == 0 && hasKeyboard;

@@ -355,6 +355,31 @@ TEST_F(LocalPedals, ASparePadIsForWhoeverNeedsItFirst)
     EXPECT_TRUE(isDriving(1) && isDriving(2)) << "Bob has handed it to Carl";
 }
 
+// Bob's pad falls asleep between two races. Ann drives with the keyboard, and later with another pad.
+TEST_F(LocalPedals, ASleepingPadKeepsItsDriver)
+{
+    std::vector<std::unique_ptr<SPad>> pads; // the first one is Bob's
+    while (pads.size() < 2) {
+        pads.push_back(std::make_unique<SPad>());
+        Frames(5);
+        ShareScreen();
+        Press(SDL_SCANCODE_ESCAPE);
+        pads[0] = nullptr;
+        const CPadRace& race = ShareScreen();
+        Press(SDL_SCANCODE_W); // Ann may hit a key that is Bob's while he has no pad
+        pads[0] = std::make_unique<SPad>();
+        for (size_t i = 0; i < pads.size(); ++i) {
+            Frames(5);
+            pads[i]->SetButton(0, true);
+            Frames(5);
+            for (const u32 player : { 0, 1 })
+                EXPECT_EQ(race.GetInputState(*race.Players[player], &kPedal).Value != 0, player != i);
+            pads[i]->SetButton(0, false);
+        }
+        Press(SDL_SCANCODE_ESCAPE);
+    }
+}
+
 TEST_F(LocalPlayers, TakeTurns)
 {
     PlayHotSeat(Ann->HotSeat.Mode); // in the mode of a new profile, everybody can finish
@@ -687,7 +712,7 @@ TEST_F(LocalPlayers, CanRestartSkipOrQuitAMap)
         pad.SetButton(0, false);
     };
     arrive();
-    Confirm("DialogInGameMenu_OnNextMap"); // the player who has not arrived gives up
+    Confirm("DialogInGameMenu_OnRetire"); // the player who has not arrived gives up
     ASSERT_TRUE(RunUntil([&] { return isOnBay() && IsIn(CGameSwitcher::EMode::Playground); })) << GetState();
     arrive();
     Press(SDL_SCANCODE_ESCAPE);

@@ -74,6 +74,14 @@ void CSplitScreenInputDevices::Refresh()
     for (u32& device : m_DeviceOfScreen)
         for (u32 next = 0; device == kNoPlace; ++next)
             if (std::ranges::count(m_DeviceOfScreen, next) == 0) device = next;
+    for (u32 i = 0; i < playerCount; ++i)
+        if (!m_KeptDevices[i].Device && !GetDevice(i).IsKeyboard()) m_KeptDevices[i] = GetDevice(i);
+}
+
+CMwId CSplitScreenInputDevices::GetKeptPad(u32 screen) const
+{
+    const SDevice& kept = m_KeptDevices[screen];
+    return kept.Device && !kept.IsKeyboard() ? kept.Device->InstanceId : CMwId();
 }
 
 // Choosing another device.

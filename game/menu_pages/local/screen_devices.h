@@ -23,10 +23,12 @@ class CSplitScreenInputDevices : public CGameMenusPart {
         bool IsKeyboard() const;
         bool operator==(const SDevice& other) const;
     };
-    // Lists the keyboards and pads that are plugged in, and gives one to each screen, in this order. Once a player has
-    // chosen a device, all screens keep theirs for as long as these are plugged in.
+    // Lists the keyboards and pads that are plugged in, and gives one to each screen, in this order. Screens keep the
+    // pad that they have got, and once a player has chosen a device, all screens keep theirs. While such a device is
+    // unplugged, the screen has another one.
     void Refresh();
     const SDevice& GetDevice(u32 screen) const;
+    CMwId GetKeptPad(u32 screen) const; // may be unplugged, because wireless pads fall asleep; unassigned if none
     u32 CountKeyboards(u32 screenCount) const;
     void DialogChooseInputDevice(u32 screen);
 

@@ -195,7 +195,11 @@ void CSplitScreenPages::SetUpGame()
     for (u32 i = 0; i < m_Seats.size(); ++i) {
         game.ProfilesBySeat.push_back({ m_Seats[i].Get() });
         const CSplitScreenInputDevices::SDevice& device = devices.GetDevice(i);
-        game.Devices.push_back({ device.Device ? device.Device->InstanceId : CMwId(), device.Part });
+        // A pad that sleeps now stays its player's own. Until it is awake, the player drives with a keyboard, or with
+        // any pad that is free.
+        const CMwId pad = devices.GetKeptPad(i);
+        game.Devices.push_back({ device.IsKeyboard() ? device.Device->InstanceId : pad, device.Part });
+        game.SpareDevices.push_back(pad);
     }
 }
 

@@ -250,8 +250,14 @@ FAction FetchReplay(FSession session)
     co_return EInGameAction::None;
 }
 
-// Gives up a run on this machine. In a networked game, the race goes on.
-FAction Retire(FSession session) { co_return session->IsInNetworkGame ? EInGameAction::None : EInGameAction::Retire; }
+// Gives up a run on this machine. In a networked game, the race goes on. On a shared screen, it would end for all
+// players, so they are asked whether to go to the next map.
+FAction Retire(FSession session)
+{
+    if (session->IsInNetworkGame) co_return EInGameAction::None;
+    const bool isShared = session->App && session->App->LocalGame.Kind == kLocalSplitScreen;
+    co_return isShared ? co_await AskNextMap(session) : EInGameAction::Retire;
+}
 
 template <EInGameAction Action> FAction Answer(FSession) { co_return Action; }
 
