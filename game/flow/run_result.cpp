@@ -53,7 +53,9 @@ bool HasAnyLocalPlayerFinished(const CGameCtnApp& app)
 std::optional<SPlaygroundResult> StoreRunResult(CGameCtnApp& app)
 {
     const CGameCtnChallenge* const map = app.GetChallenge();
-    const CMwNodRef<CGameCtnChallengeInfo> info = map ? MapInfoCache().FindByUid(map->Identifier.Id) : nullptr;
+    CMwNodRef<CGameCtnChallengeInfo> info = map ? map->MapInfo : nullptr;
+    // Only looks for the id if it must, because another file may hold the same map with other medal times.
+    if (map && !(info && info->MapIdent.Id == map->Identifier.Id)) info = MapInfoCache().FindByUid(map->Identifier.Id);
     const ELocalGame kind = app.LocalGame.Kind;
     const bool isRace = IsPlayMode(kind) || HasSeveralPlayers(kind);
     // True if the map came with the replay, and is not in the player's lists.

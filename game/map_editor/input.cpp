@@ -524,7 +524,10 @@ CMapEditorInput::EOutcome CMapEditorInput::Validate(SCall& call)
         return EOutcome::Done;
     }
     reason = m_Editor.App->CheckChallengePlayable(*map);
-    if (reason.empty() && map->GetMapType().empty()) reason = u"Choose a map type before you validate the map.";
+    // A run only counts on a race map. Any other type needs its script.
+    if (reason.empty() && !map->IsRaceMapType())
+        reason = map->GetMapType().empty() ? u"Choose a map type before you validate the map."
+                                           : u"The script of the map's type is missing.";
     if (!reason.empty()) return m_Editor.ShowMessage(reason), EOutcome::Done;
     m_Editor.TestStart = CGameCtnEditorCommon::ETestStart::Map;
     constexpr u32 kValidation = 3;

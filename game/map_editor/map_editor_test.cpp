@@ -420,8 +420,8 @@ TEST_F(MapEditor, ValidationDoesNotSaveTheMap)
     Environment.Tower->WayPointType = EWayPointType::Finish;
     Map->Grid->CreateBlock(*Environment.House, { .Coord = { 1, 2, 1 }, .Dir = kNorth, .IsGround = true });
     Map->Grid->CreateBlock(*Environment.Tower, { .Coord = { 4, 2, 4 }, .Dir = kNorth, .IsGround = true });
-    for (const char16_t* const type : { u"", u"Stunts" }) {
-        EXPECT_EQ(Editor->GetStatus(), EEditorStatus::Running) << "the map has no type yet";
+    for (const char16_t* const type : { u"", u"Stunts", u"Race" }) {
+        EXPECT_EQ(Editor->GetStatus(), EEditorStatus::Running) << "without a type and its script, no run counts";
         Map->ChallengeParameters->MapType = type;
         App->BasicDialogs->HideDialogs();
         Frames(3);

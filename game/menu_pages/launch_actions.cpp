@@ -5,6 +5,7 @@
 #include "game/application/ctn_app.h"
 #include "game/application/files.h"
 #include "game/application/pending_actions.h"
+#include "game/application/profiles/local_scores.h"
 #include "game/application/translated.h"
 #include "game/drovalink/browser.h"
 #include "game/map/collection_names.h"
@@ -124,6 +125,7 @@ static EMenuResult GetResult(CGameCtnMenusDrovaSphere& menus, const SGamePending
     case EAction::PlayMap:
     case EAction::PlayDownloadedMap:
         SetCustomOfficialRecordServers(app, action);
+        UpdateChallengeInfoLocalScores(app, *subject.Map); // a map from elsewhere may have been driven before
         menus.SelectedChallengeInfo = subject.Map;
         menus.CurrentPage = EMenuPage::Main; // from this page, PlayMap plays the map, and does not edit it
         return PlayMap;

@@ -14,6 +14,7 @@
 #include "game/online/master_server.h"
 #include "game/online/official_record.h"
 #include "game/profile/chunks/account_settings.h"
+#include "game/profile/chunks/game_scores.h"
 #include "game/profile/chunks/game_settings.h"
 #include "game/replays/replay_record.h"
 #include "game/titles/title.h"
@@ -339,9 +340,12 @@ TEST_F(MenuPages, DeleteOpenedFilesOnlyIfTemporary)
     EXPECT_TRUE(FileExists(file)) << "it was installed";
 }
 
-TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
+TEST_F(MenuPages, MapsArePlayedWithTheirTitleAndRecord)
 {
     const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap("map1", u"Bay");
+    map->ChallengeParameters->MapType = u"Race";
+    Profile->BindTitle("Race");
+    Profile->GameScores->Maps.Get(map->Identifier)->BestTime = 5000;
     CFastString message;
     const auto open = [&](const char* title) {
         MapInfoCache().ClearCache();
@@ -354,6 +358,7 @@ TEST_F(MenuPages, MapsArePlayedWithTheirTitle)
     };
     Menus->TitleToLaunch.SetNod(new CMwNod);
     EXPECT_EQ(open("Race"), EMenuResult::PlayMap);
+    EXPECT_EQ(Menus->SelectedChallengeInfo->BestTime, 5000u) << "otherwise, a slower run would count as a new record";
     EXPECT_EQ(Platform.Log, "find Race ");
     EXPECT_FALSE(Menus->TitleToLaunch) << "the menus would go back to the former title";
 

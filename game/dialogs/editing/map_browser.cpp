@@ -119,7 +119,10 @@ void CMapBrowser::MenuChooseChallenge_OnRefresh()
 {
     UserFolders().Refresh(kMapsFolder, true);
     MapInfoCache().RefreshCache();
-    if (Menus.App) RefreshChallengeInfos(*Menus.App); // the player may have records on the new maps
+    if (Menus.App) {
+        RefreshCampaigns(*Menus.App);      // notes where moved maps lie now, before others come to their old places
+        RefreshChallengeInfos(*Menus.App); // the player may have records on the new maps
+    }
     const size_t formerCount = m_Selection.size();
     Unselect([](const CGameCtnChallengeInfo& map) { return map.IsFileGone(); });
     // If no selected map is gone, the server keeps its maps, because a tool may have chosen other ones than the player.

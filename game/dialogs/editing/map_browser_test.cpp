@@ -3,8 +3,10 @@
 #include "game/cards/kinds/map.h"
 #include "game/dialogs/editing/map_browser.h"
 #include "game/map/document/challenge.h"
+#include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
 #include "game/online/master_server.h"
+#include "game/profile/profile.h"
 #include "game/resources.h"
 #include "game/scores/league_manager.h"
 #include "game/scores/scores.h"
@@ -160,15 +162,21 @@ TEST_F(MapBrowser, SeveralMapsKeepTheOrderOfTheirChoice)
     EXPECT_EQ(Menus->MenuResult, EMenuResult::PlayMap);
 }
 
-TEST_F(MapBrowser, AMapWhoseFolderGetsAnotherNameStaysSelected)
+TEST_F(MapBrowser, AMapWhoseFolderGetsAnotherNameStaysSelectedAndInItsCampaign)
 {
     AddMap("Red/A.Map.Kvz", u"A");
     Open({ .MultiSelect = true });
+    Game->Game.Profile = new CGamePlayerProfile;
+    CGameCtnChallengeGroup& group = *Game->Game.Profile->GetOwnCampaign(CMwId("Vorrit"))->GetGroup(0);
+    CGameCtnChallengeInfo& map = *MapInfoCache().FindByStrippedName(u"A");
+    const CMwNodRef<CSystemFid> held = map.GetFid(); // a server holds the file of the map that it plays
+    group.AddChallenge(map, false);
     WriteMember(*Menus, "MenuChooseChallenge_Flatten", true);
     Pick(u"A");
     std::filesystem::rename(Disk.Host / "user/Maps/Red", Disk.Host / "user/Maps/Green");
     Menus->RunAction("MenuChooseChallenge_OnRefresh");
     EXPECT_EQ(Selected(), u"A ");
+    EXPECT_TRUE(group.MapEntries[0].FileName.ends_with(u"Green\\A.Map.Kvz"));
 }
 
 TEST_F(MapBrowser, RefreshRemovesDeletedMapsFromTheServerMapList)

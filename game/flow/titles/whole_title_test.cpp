@@ -184,6 +184,8 @@ TEST_F(WholeTitle, ScoresMedalsAndReplaysSurviveARestart)
 {
     const CMwNodRef<CGameCtnChallenge> map = Environment.SaveRaceMap(u"Cup\\A\\Oasis");
     CSystemFids* const user = CSystemEngine::s_Instance->GetUserFolder();
+    map->SetAuthorResult(1, 0);
+    CSystemArchiveNod::SaveNodToFile(u"Maps\\Cup\\Oasis.Map.Kvz", *map, user);
     Open();
     Title->GeneratedCampaign = CGameCtnCampaign::CreateFromFolder(user->GetFolderByPath(u"Maps\\Cup\\"), {}, Title->Id);
     ASSERT_TRUE(Launch()) << GetState();
@@ -204,6 +206,7 @@ TEST_F(WholeTitle, ScoresMedalsAndReplaysSurviveARestart)
     ASSERT_TRUE(findScore());
     const u32 time = findScore()->BestTime;
     EXPECT_GT(time, 500u);
+    EXPECT_EQ(findScore()->Medal, u32(EMedal::Author)) << "only the other file has times that nobody can reach";
     EXPECT_EQ(Game->CurrentCampaign->NbGoldMedals, 1u);
 
     CSystemFid* const replay = UserFolders().FindFid(kReplaysFolder, u"Autosaves\\ann_Oasis.Replay.kvz");

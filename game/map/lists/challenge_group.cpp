@@ -74,7 +74,8 @@ bool CGameCtnChallengeGroup::LoadMaps(bool isInternal)
         if (!map) map = MapInfoCache().FindByUid(entry.Ident.Id); // the file may lie elsewhere by now
         if (!map) continue;
         // Notes the new place, otherwise another map that comes to the old one would take over the entry.
-        if (!fid && !entry.FileName.empty() && map->GetFid()) entry.FileName = map->GetFid()->GetFullFileName(true);
+        if (!(fid && fid->Exists()) && !entry.FileName.empty() && map->GetFid())
+            entry.FileName = map->GetFid()->GetFullFileName(true);
         map->SetCampaignKind(isInternal);
         entry.Ident = map->MapIdent; // the file may hold another id by now, because the map was saved again
         Maps.push_back(map);
