@@ -536,6 +536,22 @@ TEST_F(WholeTitle, FilmOfAReplayCanBeEditedSavedAndWatched)
     EXPECT_FALSE(Game->GameScene->Hud3d) << "no names stand over the cars of a film";
 }
 
+// All ghosts that the player drives for a map go into one replay. If this is a film, it shows the new ones, too.
+TEST_F(WholeTitle, FilmOfOwnGhostsShowsLaterOnesToo)
+{
+    Dialogs += "\nFrameDialogViewReplay2: Button ButtonEdit";
+    DriveOnOasis();
+    for (const size_t count : { 1, 2 }) {
+        ASSERT_TRUE(RunUntil([&] { return Game->Menus->Menus->IsDisplayed; })) << GetState();
+        Game->Menus->CurrentPage = EMenuPage::GhostMaps;
+        ChooseMap(MapInfoCache().FindByStrippedName(u"Oasis"));
+        ASSERT_TRUE(Drive()) << GetState();
+        ChooseReplay(u"CreatedGhosts\\Oasis.Replay.kvz", "ButtonEdit");
+        EXPECT_EQ(GetTracker().EditedClip->GetGhosts().size(), count);
+        SaveFilm(u"Oasis");
+    }
+}
+
 // The player saves a film of the best run under the name that the editor offers. The replay of the next best run must
 // not replace this film.
 TEST_F(WholeTitle, NewBestReplayDoesNotOverwriteASavedFilm)
