@@ -66,8 +66,11 @@ static void Queue(CGameCtnApp& app, SGamePendingAction action)
 {
     if (!app.Menus || (!app.Menus->ResumeMenus() && !app.Game.Profile)) return;
     auto& actions = app.PendingDrovaCodeActions;
-    if (action.Kind == Join)
-        std::erase_if(actions, [](const auto& each) { return each.Kind == Join; }); // only the last server counts
+    // Players open the same thing again and again if nothing happens at once. Only the last server counts.
+    std::erase_if(actions, [&](const SGamePendingAction& each) {
+        const bool isSame = each.Texts == action.Texts && each.Wides == action.Wides;
+        return each.Kind == action.Kind && (isSame || action.Kind == Join);
+    });
     actions.push_back(std::move(action));
 }
 

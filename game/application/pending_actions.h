@@ -15,7 +15,7 @@ bool IsBeyondMenus(const CGameCtnApp& app);
 // Returns true if the menus have to do something that was asked for, such as to follow a link. The map editor, for
 // example, then quits, but first asks about unsaved changes.
 bool HasPendingWork(const CGameCtnApp& app);
-// Forgets the actions that wait. Called when the player was asked about unsaved changes, and stays in the editor.
+// Forgets the actions that wait. Called when the player was asked about unsaved changes, and stays with them.
 void DropPendingActions(CGameCtnApp& app);
 
 // Asks the menus to start or join a networked game, for a tool. Returns the reason if this is refused, else an empty

@@ -99,6 +99,14 @@ TEST_F(Life, AKeyEndsTheExitSlides)
     Program.Frames(10);
     EXPECT_EQ(game->Log, "save outro save end ");
     game->Shutdown();
+
+    const CMwNodRef<CLoggingGame> unattended = StartGame();
+    unattended->HasSlides = true;
+    unattended->CommandLine.Options.push_back({ "/silent", u"" });
+    unattended->TerminateGame();
+    Program.Frames(50);
+    EXPECT_EQ(unattended->Log, "save outro save end ") << "there may be nobody who could press a key";
+    unattended->Shutdown();
 }
 
 TEST_F(Life, DrovaCodesFromTheWebAreExecuted)

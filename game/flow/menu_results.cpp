@@ -7,6 +7,7 @@
 #include "game/application/maps/choices.h"
 #include "game/application/maps/load.h"
 #include "game/application/maps/map_facts.h"
+#include "game/application/pending_actions.h"
 #include "game/application/profiles/choose_profile.h"
 #include "game/application/profiles/local_scores.h"
 #include "game/application/replays.h"
@@ -345,8 +346,11 @@ static FNext SaveProfilePage(CGameCtnApp& app)
 {
     const SGameAccountPage page = app.Menus->Part<CProfilePage>().GetPageContent();
     // If the master server has not taken the changes of the profile, and the player wants to try again, the profile
-    // page opens again with what was typed.
-    if (!co_await CommitMenuProfileRemoteData(app, page)) co_return co_await ShowProfilePage(app);
+    // page opens again with what was typed. A link that has led away from the page would lose this.
+    if (!co_await CommitMenuProfileRemoteData(app, page)) {
+        DropPendingActions(app);
+        co_return co_await ShowProfilePage(app);
+    }
     CPasswordWiper(app.Menus->Part<CAccountFields>().OnlineAccount_PassNew); // the password must not outlive its page
     app.Menus->CurrentPage = EMenuPage::Main;
     co_return EMenuNext::MainMenu;

@@ -123,7 +123,7 @@ CMwRoutine ShowEndOfRace(CGameCtnApp& app)
     film.Play(true);
     // The key that has closed the message about the result is still pressed in this frame, and must not skip the film.
     // A key for a dialog or a web page over the film does not skip the film either.
-    const auto isSkipped = [&] { return !app.InputRouting->IsRouting() && IsSkipRequested(app); };
+    const auto isSkipped = [&] { return !app.InputRouting->IsRouting() && IsSkipKeyPressed(app); };
     for (co_await NextFrame(); film.IsPlaying() && !isSkipped(); co_await NextFrame()) film.UseMenuKeys();
 }
 

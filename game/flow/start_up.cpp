@@ -31,10 +31,12 @@
 #include "game/profile/profile.h"
 #include "game/session/network.h"
 #include "game/session/wait.h"
+#include "game/typed_name.h"
 #include "hms/view/viewport.h"
 #include "net/http/client.h"
 #include "net/master/account_rules.h"
 #include "net/master/errors.h"
+#include "plug/font/text_state.h"
 #include "system/config/config.h"
 #include "system/file_name_advice.h"
 #include "system/file_operations.h"
@@ -329,7 +331,7 @@ static void SettlePlayer(CGameCtnApp& app)
     const bool isOfServer = !GetOption(app, "/profile").empty() && !GetServerProfile();
     if (!app.Game.IsDedicatedServer || isOfServer) app.Game.Profile->NoSave = false;
     const CFastStringInt nickName = app.CommandLine.GetOptionText("/nickname");
-    if (!nickName.empty()) app.Game.Profile->EnsureAccountSettings().SetNickName(nickName);
+    if (IsLongEnough(StripStyleCodes(nickName), 1)) app.Game.Profile->EnsureAccountSettings().SetNickName(nickName);
     ApplyCurrentProfile(app);
 }
 
@@ -437,6 +439,10 @@ CMwRoutineOf<bool> SignInFromMenus(CGameCtnApp& app)
 {
     constexpr const char16_t* kQuestion = u"You are not connected to an online account.";
     if (app.Game.IsDedicatedServer || !app.Game.Profile) co_return false;
+    if (app.Game.MasterServer && app.Game.MasterServer->Servers.empty()) { // there is nothing to connect to
+        co_await ShowMessage(app.BasicDialogs, Translated(kQuestion));
+        co_return false;
+    }
     if (!co_await Ask(app, kQuestion, u"Connect", u"Stay offline")) co_return false;
     app.SignOut(); // from the former account, if there was one
     {

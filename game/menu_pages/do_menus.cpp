@@ -95,9 +95,12 @@ static CMwRoutineOf<EMenuResult> RunMenus(CMwNodRef<CGameCtnMenusDrovaSphere> me
         menus->Part<CDrovalinkPages>().Update();
         scene.Update();
         const CGameCtnApp* const app = menus->App.Get();
+        const bool hasAction = app && app->DrovaCodeIdle && !app->PendingDrovaCodeActions.empty();
+        // If the player has changed something on the profile page, the menus first end with the result SaveProfile.
+        if (hasAction && menus->CurrentPage == EMenuPage::Profile) menus->RunAction("MenuProfile_OnCheckModifications");
         if (TakeTitleRequest(*menus))
             menus->MenuResult = EMenuResult::PlayAsAsked;
-        else if (app && app->DrovaCodeIdle && !app->PendingDrovaCodeActions.empty())
+        else if (hasAction && menus->MenuResult == EMenuResult::None)
             co_await LaunchFirstPendingAction(menus);
         else if (!std::exchange(isEntered, true))
             EnterMenus(*menus);
@@ -131,10 +134,11 @@ bool CGameCtnMenusDrovaSphere::ResumeMenus()
         RunAction(CSessionMenus::IsInternetPlayChosen() ? "MenuInternetLeague_OnBack"
                                                         : "MenuMultiPlayerNetworkLan_OnBack");
     }
+    // What is still being typed on the page counts, as if the player had left it by a button.
+    if (CGameMenuFrame* const frame = Menus->GetCurrentFrame()) frame->FocusChild(nullptr);
     for (const char* const action : page.ActionsToLeave)
         if (action) RunAction(action);
     if (!page.ActionsToLeave[0] && page.Next == SMenuPage::MainPage) CleanAllPages();
     if (page.Next == SMenuPage::MainPage && Menus->IsDisplayed) ShowPage(EMenuPage::Main);
-    if (page.Next == SMenuPage::MainPageLater) CurrentPage = EMenuPage::Main;
     return true;
 }

@@ -187,14 +187,17 @@ static CMwRoutine Launch(CMwNodRef<CGameCtnMenusDrovaSphere> menus, SGamePending
 
 CMwRoutine LaunchFirstPendingAction(CMwNodRef<CGameCtnMenusDrovaSphere> menus)
 {
-    co_await Launch(menus, menus->App->PendingDrovaCodeActions.front());
+    auto& actions = menus->App->PendingDrovaCodeActions;
+    SGamePendingAction action = std::move(actions.front());
+    actions.erase(actions.begin()); // at once, because the list may change while the action runs
+    menus->QuitMenus();             // closes the dialogs that would stand over a race
+    menus->HideSystemDialog();
+    co_await Launch(menus, std::move(action));
     const bool goesOn = menus->MenuResult == EMenuResult::None;
     if (goesOn && menus->Background) menus->Background->SetEnabled(true);
     if (!menus->App) co_return;
     const CMwNodRef<CGameDrovalinkBrowser> browser = menus->App->SystemOverlay->GetDrovalinkBrowser();
     if (!goesOn && browser) browser->CloseTemporarily();
-    auto& actions = menus->App->PendingDrovaCodeActions;
-    if (!actions.empty()) actions.erase(actions.begin());
 }
 
 // Deletes the file if it lies in the cache, and no other action waits for it. Files outside the cache belong to the

@@ -1,7 +1,9 @@
 #include "control/label.h"
 #include "control/quad.h"
 #include "game/application/links.h"
+#include "game/application/pending_actions.h"
 #include "game/application/settings.h"
+#include "game/dialogs/player/profile_page.h"
 #include "game/drovalink/browser.h"
 #include "game/map/lists/campaign.h"
 #include "game/map/lists/map_info_cache.h"
@@ -378,6 +380,57 @@ TEST_F(MenuPages, MapsArePlayedWithTheirTitleAndRecord)
     Platform.HasTitles = false;
     EXPECT_EQ(open("Race"), EMenuResult::None);
     EXPECT_EQ(message, "FrameMessage");
+}
+
+// Players open a map again and again if it has to wait, for example until a message is answered.
+TEST_F(MenuPages, PlayOpenedMapsOnceEach)
+{
+    const auto open = [&](const CFastStringInt& name) {
+        const CMwNodRef<CGameCtnChallenge> map = CMapFiles::MakeMap(ToUtf8(name).c_str(), name);
+        map->TitleId = CMwId("Race");
+        CSystemFid* const file = CSystemEngine::s_Instance->GetUserFolder()->GetOrCreateFidByPath(name + u".Map.Kvz");
+        ASSERT_TRUE(CSystemArchiveNod::SaveNodToFid(*file, *map));
+        OpenFile(*Game, *file);
+    };
+    Menus->ShowDialog(Menus->FindDialog("FrameDialogChooseEditor"));
+    Menus->SystemDialogs = NewMenu("FrameDialogGraphicSettings:");
+    Menus->ShowSystemDialog(Menus->FindSystemDialog("FrameDialogGraphicSettings"));
+    const auto followLink = [&] { Game->OnLinkScore("ann:map:12:1F", {}); }; // no title is known for it
+    followLink();
+    bool isFirst = true;
+    const auto answer = [&] {
+        if (GetShown(Game->BasicDialogs->Dialogs) != "FrameMessage") return;
+        if (std::exchange(isFirst, false)) {
+            open(u"Bay");
+            followLink();
+            for (int i = 0; i < 3; ++i) open(u"Oasis");
+        }
+        Press(Game->BasicDialogs->Dialogs, "ButtonOk");
+    };
+    for (const char16_t* const name : { u"Bay", u"Oasis" }) {
+        EXPECT_EQ(Run(answer, 20), EMenuResult::PlayMap);
+        ASSERT_TRUE(Menus->SelectedChallengeInfo);
+        EXPECT_EQ(Menus->SelectedChallengeInfo->Name, name);
+        for (const auto& dialogs : { Menus->Dialogs, Menus->SystemDialogs })
+            EXPECT_EQ(GetShown(dialogs), "") << "the dialog would stand over the race";
+    }
+    EXPECT_EQ(Run(), EMenuResult::None);
+}
+
+// The menus do not run while a question of the profile page is open, so they save the changes when they run again.
+TEST_F(MenuPages, SaveAChangedProfileBeforeTheyFollowALink)
+{
+    Menus->Menus = NewMenu("FrameMain:\nFrameProfile2: Entry EntryNickName");
+    Menus->ShowPage(EMenuPage::Profile);
+    Frame();
+    CControlBase& entry = *Find(Menus->Menus, "EntryNickName");
+    ASSERT_TRUE(FocusControl(entry));
+    entry.OnInputEvent({ ::Input("_TextChar"), 'Z' }); // the player is still typing
+    Game->OnLinkScore("ann:map:12:1F", CMwId("Race"));
+    EXPECT_EQ(Run(), EMenuResult::SaveProfile);
+    EXPECT_EQ(Menus->Part<CProfilePage>().GetPageContent().NickName, u"Z");
+    Menus->CurrentPage = EMenuPage::Main;
+    EXPECT_EQ(Run(), EMenuResult::TryScore);
 }
 
 TEST_F(MenuPages, KeepTheirBackgroundWhenNothingIsPlayed)

@@ -22,7 +22,7 @@ SMenuPage GetMenuPage(EMenuPage page)
                                           .ActionsToLeave = { "MenuProfile_OnCheckModifications" }, .Next = NoOther };
     case PlayerPage:             return { .Show = "ShowInGamePlayerPage" };
     case SkinEditor:             return { .HasOwnScene = true, .ActionsToLeave = { "MenuSkinChooser_OnBack" } };
-    case ProfileSkins:           return { .HasOwnScene = true, .ActionsToLeave = { "MenuSkinChooser_OnBack" }, .Next = MainPageLater };
+    case ProfileSkins:           return { .HasOwnScene = true, .ActionsToLeave = { "MenuSkinChooser_OnBack" }, .Next = NoOther };
     case GhostMaps:              return { .Show = "MenuGhostEditor", .Game = kLocalGhost };
     case Campaign:               return { .Show = "MenuCampaign_Show", .Game = kLocalCampaignMap, .PlaysCurrentCampaign = true };
     case Maps:                   return { .Show = "MenuPlayChallenge", .Game = kLocalMap };

@@ -46,9 +46,7 @@ struct SMenuPage {
     // The actions that leave the page when the player is led elsewhere, for example by a link. If there are none and
     // `Next` is MainPage, CleanAllPages is called instead.
     const char* ActionsToLeave[2] = {};
-    // What comes after `ActionsToLeave`: the main page at once, the main page when the menus run again, or nothing
-    // more.
-    enum ENext : u8 { MainPage, MainPageLater, NoOther } Next = MainPage;
+    enum ENext : u8 { MainPage, NoOther } Next = MainPage; // what comes after `ActionsToLeave`
 };
 SMenuPage GetMenuPage(EMenuPage page);
 

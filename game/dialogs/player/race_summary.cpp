@@ -199,7 +199,7 @@ CMwRoutine CRewardShow::Take(u32 ms, std::function<void(float way)> show)
     const u32 start = MwGetTime(EMwClock::Computer);
     for (;; co_await NextFrame()) {
         const u32 passed = MwGetTime(EMwClock::Computer) - start;
-        m_IsHurried |= IsSkipRequested(m_App);
+        m_IsHurried |= IsSkipKeyPressed(m_App);
         if (m_IsHurried || passed >= ms || !IsOpen()) co_return;
         if (show) show(float(passed) / float(ms));
     }

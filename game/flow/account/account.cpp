@@ -11,6 +11,7 @@
 #include "game/profile/chunks/account_settings.h"
 #include "game/profile/profile.h"
 #include "game/session/account/going_online.h"
+#include "game/typed_name.h"
 #include "net/master/account_rules.h"
 #include "plug/font/text_state.h"
 #include "system/crypto/rsa_key.h"
@@ -185,7 +186,7 @@ CMwRoutineOf<bool> CommitMenuProfileRemoteData(CGameCtnApp& app, SGameAccountPag
     const FAccount& account = profile->EnsureAccountSettings();
     const bool hasChanged = page.HaveAccountPartsChanged || page.HavePublicTextsChanged;
     const CFastStringInt known = GetKnownNickName(app, account.NickName);
-    if (StripStyleCodes(page.NickName).empty()) page.NickName = known;
+    if (!IsLongEnough(StripStyleCodes(page.NickName), 1)) page.NickName = known;
     if (hasChanged && page.NickName != known &&
         !co_await MayChangeNickName(app, account.OnlineRemainingNickNamesChangesCount))
         page.NickName = known;

@@ -176,7 +176,7 @@ TEST_F(Account, SendsChangesOfTheProfilePage)
     EXPECT_EQ(asked[0].Body.find("<pw>"), std::string::npos);
     EXPECT_TRUE(Settings.MatchesPassword("abc"));
 
-    page.NickName = u"$f00"; // a name without visible letters
+    page.NickName = u"$f00 "; // a name without visible letters
     Run(CommitMenuProfileRemoteData(*Player, page), { "ButtonYes" });
     EXPECT_EQ(Settings.NickName, u"Anna");
 
@@ -439,8 +439,10 @@ TEST_F(SignIn, ProfilePageKeepsChangesThatTheServerRefused)
         Press(Menus->Menus, "CardBack");
         EXPECT_EQ(Menus->MenuResult, EMenuResult::SaveProfile);
         Server.TakeRequests();
+        Game->PendingDrovaCodeActions.resize(1); // a link has led away from the page
         run(EMenuResult::SaveProfile, reply);
         EXPECT_EQ(Menus->CurrentPage, nextPage);
+        EXPECT_EQ(Game->PendingDrovaCodeActions.empty(), nextPage == EMenuPage::Profile);
         const auto asked = Server.TakeRequests();
         ASSERT_FALSE(asked.empty());
         EXPECT_NE(asked[0].Body.find("<em>new@home</em>"), std::string::npos) << asked[0].Body;

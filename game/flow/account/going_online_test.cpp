@@ -790,6 +790,7 @@ TEST_F(OnlineStart, PlayerNeedNotWaitForASlowSignOut)
 TEST_F(OnlineStart, ShowsThePlayerAsConnected)
 {
     Server.Answers["GetOnlineProfile"] = "<c><nn>Annabelle</nn><z>World|Europe|France</z></c>";
+    Game->CommandLine.Options.push_back({ "/nickname", u"$fff " }); // does not count, because nobody could see it
     GoToMainMenu();
     const std::vector<std::string> expected{
         "GetConnectionAndGameParams", "OpenSession", "Connect", "GetLeagues", "GetOnlineProfile",
@@ -812,6 +813,17 @@ TEST_F(OnlineStart, TakesTheNameOfTheCommandLine)
     GoToMainMenu();
     EXPECT_TRUE(Game->Game.IsConnectedToMasterServer);
     EXPECT_EQ(Game->Game.LocalPlayer->Name, u"Bea");
+}
+
+TEST_F(OnlineStart, OffersNoConnectionWithoutAMasterServer)
+{
+    Game->BasicDialogs->Dialogs = NewMenu(kQuestions);
+    Client->Servers.clear();
+    GoToMainMenu();
+    Menus->MenuResult = EMenuResult::Online;
+    for (int i = 0; i < 10 && !Game->BasicDialogs->IsDialogShown(); ++i) Frame();
+    ASSERT_TRUE(Game->BasicDialogs->IsDialogShown());
+    EXPECT_EQ(Game->BasicDialogs->Dialogs->GetCurrentFrame()->GetIdName(), "FrameMessage") << "and not a question";
 }
 
 namespace {

@@ -2980,8 +2980,8 @@ TEST(Company, LinksOpenedDuringARaceWaitForItsEnd)
     SCompany game(u"Ann", ChoosePort());
     game.SaveMaps(u"Race");
     game.OpenTitle();
-    const auto openLink = [&] {
-        EXPECT_TRUE(game.Game->LinkHandler->SetCmdLineUrl("#score=a:b:1:1")); // the link names no title
+    const auto openLink = [&](const char* link) {
+        EXPECT_TRUE(game.Game->LinkHandler->SetCmdLineUrl(link));
         game.Frames(3);
     };
     const auto isTold = [&] {
@@ -2991,7 +2991,8 @@ TEST(Company, LinksOpenedDuringARaceWaitForItsEnd)
         for (; links > 0 && game.RunUntil(isTold); --links) game.Accept();
         return links == 0 && !game.RunUntil(isTold, 300) && game.GetPage() == "FrameMain";
     };
-    openLink();
+    constexpr const char *kFirst = "#score=a:b:1:1", *kSecond = "#score=a:b:2:1"; // they name no title
+    openLink(kFirst);
     EXPECT_TRUE(endsInMenus(1)) << "from the list of servers" << game.GetState();
     const auto isLoading = [&] { return bool(game.GetRace()); };
     const auto isRacing = [&] { return game.GetRace() && game.GetRace()->IsStarted; };
@@ -3000,7 +3001,7 @@ TEST(Company, LinksOpenedDuringARaceWaitForItsEnd)
         ASSERT_TRUE(game.RunUntil([&] { return game.GetPage() == "FrameNetworkLan"; })) << game.GetState();
         game.MakeServer();
         ASSERT_TRUE(game.RunUntil(moment)) << game.GetState();
-        for (int i = 0; i < 2; ++i) openLink();
+        for (const char* const link : { kFirst, kSecond, kSecond }) openLink(link);
         EXPECT_NE(game.GetPage(), "FrameMain");
         for (const char* method : { "StartServerLan", "JoinServerLan" }) {
             const CFastString answer = AskAsTool(method, "<param><value><struct><member><name>Server</name><value>a"

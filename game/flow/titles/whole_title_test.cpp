@@ -430,6 +430,7 @@ TEST_F(WholeTitle, ClipForTheEndOfARaceFollowsTheRace)
     for (auto& key : camera->Keys.Keys) key.Value.Pos = { 0, 700, 0 };
     const CMwNodRef<CGameCtnMediaClipGroup> clips = new CGameCtnMediaClipGroup;
     clips->AddClip(MakeClip(*camera).Get());
+    OnCreate = [this] { Game->CommandLine.Options.push_back({ "/silent", u"" }); }; // must only skip slides
     DriveOnOasis([&](CGameCtnChallenge& map) { map.ClipGroupEndRace = clips; });
     Frames(10);
     EXPECT_FALSE(Game->Menus->Menus->IsDisplayed);
