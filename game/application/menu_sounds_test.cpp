@@ -157,6 +157,10 @@ TEST(RunningGame, SpeaksTheLanguageOfTheSettings)
 msgid ""
 msgstr "Content-Type: text/plain; charset=UTF-8\n"
 
+#, fuzzy
+#~ msgid "Exit"
+#~ msgstr "Sortie"
+
 #: the main menu
 msgid "|menu|Play"
 msgstr "\"Démarrer\""
@@ -184,6 +188,6 @@ msgstr "Quelqu'un est parti"
     EXPECT_EQ(
         translate(french + "msgid \"%1 has left\"\nmsgstr \"\"%1 est parti\"\n\nmsgid \"Quit\"\nmsgstr \"Quitter\""),
         "\"Démarrer\"|Pas de connexion : %1|Quit|Quitter|%1 has left|");
-    EXPECT_NE(log.Text.find("line 25 is damaged in "), log.Text.npos) << log.Text;
+    EXPECT_NE(log.Text.find("line 29 is damaged in "), log.Text.npos) << log.Text;
     CClassicI18n::s_Instance.SetDictionary({}, "xx");
 }

@@ -6,6 +6,7 @@
 #include "game/cards/card_generic.h"
 #include "game/cards/kinds/map.h"
 #include "game/current_game.h"
+#include "game/map/document/challenge.h"
 #include "game/online/master_server.h"
 #include "game/profile/chunks/account_settings.h"
 #include "game/scores/league_manager.h"
@@ -15,7 +16,9 @@ MW_PART_TABLE(CCardLeagues, MenusPart<CCardLeagues>) = { 0x218, {} };
 
 CFastStringInt MakeSkillpointsTitle(const CGameCtnChallengeInfo* map)
 {
-    return FormatArgs(Translated(u"Skillpoints on %1:"), { map ? map->Name : Translated(u"Unknown Map") });
+    const CGameCtnChallenge* const running = CurrentGame().Map.Get();
+    const CFastStringInt unlisted = running ? running->MapName : Translated(u"Unknown Map");
+    return FormatArgs(Translated(u"Skillpoints on %1:"), { map ? map->Name : unlisted });
 }
 
 void SetCardTitleByName(CControlBase* root, std::string_view cardName, const CFastStringInt& text)

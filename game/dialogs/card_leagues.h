@@ -5,7 +5,8 @@
 
 class CGameControlCardCtnChallengeInfo;
 
-// Returns a title such as "Skillpoints on A01:".
+// Returns a title such as "Skillpoints on A01:". Names the running map if `map` is null, because a map that came from a
+// host is not in the list of maps.
 CFastStringInt MakeSkillpointsTitle(const CGameCtnChallengeInfo* map);
 // Sets the title of the card `cardName` inside of `root`. Does nothing if the card gets its title from an object that
 // it shows.

@@ -11,6 +11,7 @@
 #include "game/dialogs/zone_rankings.h"
 #include "game/map/catalog/chapter.h"
 #include "game/map/decoration/decoration.h"
+#include "game/map/document/challenge.h"
 #include "game/online/master_server.h"
 #include "game/resources.h"
 #include "game/scores/league_manager.h"
@@ -148,6 +149,10 @@ TEST_F(Dialogs, LeagueCycleStartsWithTheWorld)
     EXPECT_EQ(leagues.BuildLeagueCycle()[0]->Name, u"World");
     EXPECT_EQ(leagues.BuildLeagueCycle()[1], group);
     EXPECT_EQ(MakeSkillpointsTitle(nullptr), u"Skillpoints on Unknown Map:");
+    const CMwNodRef<CGameCtnChallenge> map = new CGameCtnChallenge;
+    map->MapName = u"Cave";
+    Game->Game.Map = map.Get();
+    EXPECT_EQ(MakeSkillpointsTitle(nullptr), u"Skillpoints on Cave:");
 }
 
 // The credits close when they have ended, or when the player cancels them. Their music ends with them.

@@ -81,6 +81,7 @@ CClassicI18n::CDictionary LoadTranslations(const CFastString& language)
         ++number;
         std::string_view line = Trim(whole);
         if (line.starts_with("#,") && line.find("fuzzy") != line.npos) isNextFuzzy = true;
+        if (line.starts_with("#~")) isNextFuzzy = false; // the mark was for a text that the game no longer has
         if (line.empty() || line.starts_with('#')) continue;
         if (!line.starts_with('"')) {
             const std::string_view keyword = line.substr(0, line.find_first_of(kBlanks));

@@ -25,11 +25,7 @@ class CMessenger : public CGameMenusPart {
     using CGameMenusPart::CGameMenusPart;
 
     CMwRoutine DialogMessenger(CGameCtnApp& app);
-    void ForgetAccount() override
-    {
-        Task.Abort();
-        m_Draft = m_Answered = {};
-    }
+    void ForgetAccount() override { Task.Abort(); } // keeps the draft, because the same player may come back
 
     CFastString Receiver; // the login to which the player writes when the messenger opens, or empty
     CGameTask Task;
@@ -80,6 +76,7 @@ private:
 
     CMwRoutine Do(CGameCtnApp& app, u32 answer);
     CMwRoutine Save();
+    CMwRoutineOf<bool> SendMessages(CGameCtnApp& app, FMessages messages);
     CMwRoutine Send(CGameCtnApp& app);
     CMwRoutine SendAll(CGameCtnApp& app);
     CMwRoutine Remove();
@@ -278,7 +275,7 @@ CMwNodRef<CGameMasterServerRequest> NewRequest(const char* name, const FMessages
     return request;
 }
 
-CMwRoutineOf<bool> SendMessages(CGameCtnApp& app, FMessages messages)
+CMwRoutineOf<bool> CMessenger::SendMessages(CGameCtnApp& app, FMessages messages)
 {
     if (!co_await CheckRequestAllowed(app, NewRequest("CheckSendMessagesAllowed", messages))) co_return false;
     const SGameMasterResult end = co_await AskBehindMessage(app.BasicDialogs, NewRequest("SendMessages", messages));
@@ -286,6 +283,7 @@ CMwRoutineOf<bool> SendMessages(CGameCtnApp& app, FMessages messages)
     if (auto* const account = GetSignedInOrCurrentAccount();
         account && end && std::erase_if(account->OutboxMessages, isSent) != 0)
         app.SaveCurrentProfile(); // saves at once, because the game may end while the message below is shown
+    if (end && isSent(m_Draft)) m_Draft = {}; // at once, too, because the session may end
     co_await ShowMessage(app.BasicDialogs, !end ? end.Text
                                            : messages.size() == 1
                                                ? Translated(u"Your message has been successfully sent.")
@@ -385,6 +383,9 @@ CMwRoutine CMessenger::DialogMessenger(CGameCtnApp& app)
     CGameMenuFrame* const frame = SetUp();
     DialogMessenger_Clean(); // "Reply" and "Remove" must not mean a letter that was selected last time
     m_Mode = EMode::None;
+    // Drops the draft of another player, who was signed in before.
+    const auto* const account = GetSignedInOrCurrentAccount();
+    if (m_Draft && !(account && EqualsNoCase(m_Draft->SenderLogin, account->OnlineLogin))) m_Draft = {};
     if (const CFastString receiver = std::exchange(Receiver, {}); !receiver.empty()) {
         const bool isToHim = !HasWritten() || m_Draft->ReceiverLogin == receiver || co_await GivesUpDraft();
         Write({});

@@ -115,6 +115,17 @@ TEST_F(Messenger, SendsOnlyTheSelectedOutboxMessage)
     EXPECT_EQ(Server.TakeRequestNames(), (std::vector<std::string>{ "CheckSendMessagesAllowed", "SendMessages" }));
     PressHere("ButtonNew");
     EXPECT_EQ(GetDraft().Subject, u"draft");
+
+    // The session ends before the player has closed the message.
+    PressHere("ButtonSend");
+    ExpectMessage("The login $0f0exists$z");
+    FramesUntil([&] { return GetMessage() == "Your message has been successfully sent."; });
+    for (auto leaving = Client.Disconnect(); leaving.Resume();) Frame();
+    Client.IsEnabled = true;
+    Offer("<i><n>Messenger</n><v>1</v></i>");
+    Game->OpenMessenger("");
+    Frames(3);
+    EXPECT_EQ(GetDraft().Subject, u"") << "it would be sent again";
 }
 
 TEST_F(Messenger, ReplyAsksBeforeReplacingTheDraft)
@@ -161,9 +172,13 @@ TEST_F(Messenger, DraftIsNotPassedToAnotherReceiverOrAccount)
     EXPECT_EQ(GetShown(Menus->SystemDialogs), "");
     Client.IsEnabled = true;
     Offer("<i><n>Messenger</n><v>1</v></i>");
-    Game->OpenMessenger("");
-    Frames(3);
-    EXPECT_EQ(GetDraft().Subject, u"") << "another one may have signed in";
+    for (const auto& [login, subject] : { std::pair("ann", u"of ann"), { "eve", u"" } }) {
+        Account.OnlineLogin = login;
+        Game->OpenMessenger("");
+        Frames(3);
+        EXPECT_EQ(GetDraft().Subject, subject) << login;
+        PressHere("ButtonQuit");
+    }
 }
 
 TEST_F(Messenger, QuittingLeavesOtherDialogsOpen)

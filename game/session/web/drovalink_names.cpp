@@ -162,6 +162,7 @@ CMwRoutineOf<CMwNodRef<CGameDrovaNetResource>> ResolveAndPayForDrovalink(CGameWe
     const auto isNowhere = [&] { return resource->Content.Url.empty() && !resource->Content.Document; };
     if (request->IsOver() || (cost == 0 && !resource->ViaMasterServer && !isNowhere())) co_return resource;
 
+    if (cost != 0) resource->InfoValidUntil = 0; // the next visit asks for the price anew: it may be free then
     const CPayment payment(cost);
     co_await AskAboutResource(request, "GetDrovalinkResource", resource, [](const auto& answer, auto& given) {
         ReadResource(answer, given);

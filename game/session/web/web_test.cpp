@@ -446,7 +446,8 @@ TEST_F(WebPages, AreChargedOnlyIfThePlayerAgrees)
     HasNames();
     u32& balance = Profile->EnsureAccountSettings().OnlineQuenzars;
     balance = 5000;
-    Server.Answers["GetDrovalinkInfos"] = "<c><u>" + GetUrl("/cars") + "</u><a>1</a><v>1000</v><c>1234</c></c>";
+    const std::string unpaid = "<c><u>" + GetUrl("/cars") + "</u><a>1</a><v>1000</v><c>1234</c></c>";
+    Server.Answers["GetDrovalinkInfos"] = unpaid;
     Server.Answers["GetDrovalinkResource"] = "<c><u>" + GetUrl("/cars") + "</u></c>";
     Server.Files["/cars"] = "<drovalink/>";
     const auto open = [&](const char* button) { return Open("cars", { button, "ButtonOk" }); };
@@ -458,6 +459,10 @@ TEST_F(WebPages, AreChargedOnlyIfThePlayerAgrees)
     EXPECT_EQ(balance, 5000u);
     EXPECT_TRUE(open("ButtonYes").Resource);
     EXPECT_EQ(balance, 3766u);
+    Server.Answers["GetDrovalinkInfos"] = "<c><u>" + GetUrl("/cars") + "</u><a>1</a></c>";
+    EXPECT_TRUE(open("ButtonYes").Resource);
+    EXPECT_EQ(balance, 3766u) << "the page is paid";
+    Server.Answers["GetDrovalinkInfos"] = unpaid;
 
     Server.Answers["GetDrovalinkResource"] = "<e><v>7</v></e>";
     EXPECT_TRUE(open("ButtonYes").HasFailed);
@@ -472,6 +477,7 @@ TEST_F(WebPages, AreChargedOnlyIfThePlayerAgrees)
         EXPECT_EQ(balance, 1000u) << "as the server says";
         for (int i = 0; i < 5; ++i) Frame();
     }
+    Server.Answers["GetDrovalinkInfos"] = unpaid;
     balance = 1233;
     EXPECT_FALSE(open("ButtonYes").Resource);
     EXPECT_TRUE(Messages.at(0).ends_with("You do not have enough Quenzars!"));
