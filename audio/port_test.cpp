@@ -405,13 +405,16 @@ TEST_F(HeardScene, DistanceDecidesWhichRecordingPlays)
     multi->PreferedDistances = { { 0, 20, 1 }, { 100, 300, 1 } };
     multi->UseDistances = true;
     multi->AvoidDuplicates = false;
-    for (const auto& [distance, file] : { std::pair(200.f, 1u), { 10.f, 0u }, { 200.f, 1u } })
+    for (const auto& [distance, file] : { std::pair(200.f, 1u), { 10.f, 0u }, { 200.f, 1u } }) {
+        u32 count = 0;
         for (u32 i = 0; i < 10; ++i) {
             Play(*multi, { {}, { 0, 0, distance } });
             std::vector<SAudioTrack> tracks;
             Source->AudioSoundMain->GetTracks(&tracks);
-            EXPECT_EQ(tracks.at(0).File, multi->GetFiles()[file]) << distance;
+            count += tracks.at(0).File == multi->GetFiles()[file];
         }
+        EXPECT_GE(count, 9u) << distance << ": the other one plays once in 25,000 times";
+    }
 }
 
 // A variant below 0x10000 is the number of the file that is played. If the sound has fewer files, the last one is

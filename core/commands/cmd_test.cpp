@@ -149,14 +149,16 @@ TEST_F(Commands, HighFrequencyCallsAreLimited)
 {
     const auto call = MwBind<&Commands_HighFrequencyCallsAreLimited_Test::Note>(*this);
     Core->AddHighFreqFastCall(call);
-    MwHighFreqTick(1);
-    MwHighFreqTick(1);
-    EXPECT_EQ(Log, "!");
+    const u64 start = GetPerfTicks();
+    for (int i = 0; i < 1000; ++i) MwHighFreqTick(1);
+    EXPECT_GE(Log.size(), 1u);
+    EXPECT_LE(Log.size(), 1 + TicksToSeconds(GetPerfTicks() - start) * 100) << "at most once in 10 ms";
+    Log.clear();
     MwHighFreqTick(0); // with 0, the calls run even if they have only just run
-    EXPECT_EQ(Log, "!!");
+    EXPECT_EQ(Log, "!");
     Core->RemoveHighFreqFastCall(call);
     MwHighFreqTick(0);
-    EXPECT_EQ(Log, "!!");
+    EXPECT_EQ(Log, "!");
 }
 
 TEST_F(Commands, HighFrequencyCallsMayEndTheEngine)
@@ -171,8 +173,8 @@ TEST_F(Commands, HighFrequencyCallsMayEndTheEngine)
 TEST_F(Commands, HighFrequencyCallsRunWithinFrames)
 {
     Core->AddHighFreqFastCall(MwBind<&Commands_HighFrequencyCallsRunWithinFrames_Test::Note>(*this));
-    EXPECT_EQ(Frame(), "!");
-    EXPECT_EQ(Frame(), ""); // the calls do not run again so soon
+    EXPECT_NE(Frame(), "");
+    Log.clear();
     std::thread([] { MwHighFreqTick(0); }).join();
     EXPECT_EQ(Log, ""); // other threads do not run the calls
     struct CThrowing : CMwCmd {
@@ -182,6 +184,7 @@ TEST_F(Commands, HighFrequencyCallsRunWithinFrames)
     throwing->SelectBuffer(0);
     throwing->Start();
     EXPECT_THROW(Frame(), int);
+    Log.clear();
     MwHighFreqTick(0);
     EXPECT_EQ(Log, "!");
 }

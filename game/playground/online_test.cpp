@@ -349,9 +349,16 @@ TEST_F(OnlinePlayground, ClicksOnAPageCountWhileTheNextOneIsLoading)
     for (const bool isBeingRead : { false, true })
         for (const bool isKey : { false, true }) {
             answers = {};
-            const u8 seen = form.PageShown.Revision++;
-            pages.Take(form);
-            ASSERT_TRUE(await([&] { return hasBegun() == isBeingRead && !isWhole(); }));
+            // Sends the next page. If a long frame has read it at once, sends another one.
+            const auto isOnItsWay = [&] {
+                if (isWhole() && pages.Get()[0]->Revision == form.PageShown.Revision) {
+                    ++form.PageShown.Revision;
+                    pages.Take(form);
+                }
+                return hasBegun() == isBeingRead && !isWhole();
+            };
+            ASSERT_TRUE(await(isOnItsWay));
+            const u8 seen = form.PageShown.Revision - 1;
             isKey
                 ? void(static_cast<CTestPlayground&>(*Game->CurrentPlayground.Nod()).GetInterface()->PressActionKey(2))
                 : click();

@@ -171,7 +171,7 @@ struct MenuEvening : testing::Test, STitleGame {
     }
     bool Shows(const CGameControlGridCard& grid, const char* rows)
     {
-        return RunUntil([&] { return GetRows(grid) == rows; }, 1000);
+        return RunUntil([&] { return GetRows(grid) == rows; });
     }
 
     SAccount Ann{ u"ann" };
