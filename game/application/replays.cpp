@@ -7,7 +7,6 @@
 #include "game/application/maps/default_ghosts.h"
 #include "game/application/maps/load.h"
 #include "game/application/translated.h"
-#include "game/map/cut_scene.h"
 #include "game/map/document/challenge.h"
 #include "game/map/lists/replay_record_info.h"
 #include "game/menus/dialog_answers.h"
@@ -177,7 +176,7 @@ SResult SaveCreatedGhost(const CGameCtnApp& app, CGameCtnChallenge& map, CMwNodR
     auto ghosts = replay->GetGhosts();
     ghosts.push_back(std::move(ghost));
     replay->Ghosts.assign(ghosts.begin(), ghosts.end());
-    if (replay->Clip) static_cast<CGameMapCutScene*>(replay->Clip.Nod())->AddGhosts(replay->Ghosts);
+    replay->AddGhostsToClip();
     SetReplayAuthorAndTitle(app, *replay);
     const SResult saved = CSystemArchiveNod::SaveNodToFid(*file, *replay, kSaveCompressed | kSaveWithoutEditorData);
     file->UnlinkNod();

@@ -68,6 +68,6 @@ private:
     std::vector<SFilm> m_Films;    // in the order of their kinds
     std::vector<SWay> m_Ways;      // one for each screen
     std::optional<u32> m_LastTime; // when Update was last called, in ms of the game's clock
-    double m_RaceTime = 0;         // how long the round has gone on, in seconds
     bool m_HasBegun = false;
+    double m_RaceTime = 0; // how long the round has gone on, in seconds
 };

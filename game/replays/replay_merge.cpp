@@ -1,6 +1,5 @@
 #include "game/replays/replay_merge.h"
 
-#include "game/map/cut_scene.h"
 #include "game/map/document/challenge.h"
 #include "game/replays/replay_record.h"
 #include "system/archive_nod.h"
@@ -58,6 +57,6 @@ SMwNodResult<CGameCtnReplayRecord> MergeReplays(std::span<CSystemFid* const> fil
     // Ghosts that were merged from several files lose their inputs.
     if (merged->Ghosts.size() > 1)
         for (const auto& ghost : merged->Ghosts) ghost->Events.Clear();
-    if (merged->Clip) static_cast<CGameMapCutScene*>(merged->Clip.Nod())->AddGhosts(merged->Ghosts);
+    merged->AddGhostsToClip();
     return merged;
 }

@@ -133,7 +133,12 @@ void CGameCtnReplayRecord::OnArchiveRead()
 {
     if (const auto events = std::exchange(m_OldInputEvents, {}); events && Ghosts.size() == 1)
         Ghosts[0]->Events.CopyFrom(*events);
-    if (std::exchange(m_MustAddGhostsToClip, false) && Clip) GetCutScene()->AddGhosts(Ghosts);
+    if (std::exchange(m_MustAddGhostsToClip, false)) AddGhostsToClip();
+}
+
+void CGameCtnReplayRecord::AddGhostsToClip()
+{
+    if (Clip) GetCutScene()->AddGhosts(Ghosts);
 }
 
 CGameMapCutScene* CGameCtnReplayRecord::GetCutScene() const { return static_cast<CGameMapCutScene*>(Clip.Nod()); }

@@ -31,6 +31,7 @@ class CGameCtnReplayRecord : public CMwNod {
     CGameCtnGhost& CreatePlayerGhost(const CGamePlayerInfo* info, const SGameCtnIdentifier& vehicle);
     CGameCtnGhost* FindGhostByLogin(std::string_view login) const;
     void RemoveGhostAt(u32 index);
+    void AddGhostsToClip(); // lets `Clip`, if there is one, show all of `Ghosts`
 
     // Returns the ghosts of the replay, also if an editor has moved them from `Ghosts` into the clip.
     std::vector<CMwNodRef<CGameCtnGhost>> GetGhosts() const;

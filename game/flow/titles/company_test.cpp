@@ -2654,7 +2654,8 @@ TEST(Company, ResultsArriveEvenIfTheHostLeaves)
     const auto& results = game.Game->Game.Profile->EnsureAccountSettings().LadderResults;
     size_t posts = 0;
     EXPECT_TRUE(game.RunUntil([&] { return (posts += site.TakeRequests().size()) != 0 && !results.empty(); }))
-        << posts << game.GetState();
+        << game.GetState();
+    EXPECT_EQ(posts, 1u);
 }
 
 // Before the round begins, the host waits for players who are still on their way. The host can leave meanwhile.
